@@ -37,7 +37,7 @@ interface OpenMenu {
 export function AgentChatComposer(props: AgentChatComposerProps) {
   const { currentAgent, allAgents, selectedModel, onModelChange, agenticMode, onModeChange, isOssen = false } = props;
   const thread = useChatThread();
-  const running = useThreadState((state) => state.running);
+  const running = useThreadState((state) => state.running || state.awaited);
   const { text: draft, files } = useDraft();
   const [note, showNote] = useNote();
   const commands = useComposerCommands(currentAgent.slug, props, showNote);

@@ -33,7 +33,7 @@ export function useComposerCommands(
     const command = parseLocalCommand(text);
     if (!command) return false;
     // A turn that it would start has to wait, so the text does as well.
-    if ((command.kind === "plan-task" || command.kind === "goal") && thread.isRunning) return true;
+    if ((command.kind === "plan-task" || command.kind === "goal") && thread.isBusy) return true;
     thread.setDraft("");
     switch (command.kind) {
       case "plan-toggle":

@@ -1,7 +1,7 @@
-import { Busy, Button, showToast, thenWriteOn } from "@core";
-import { type ReactNode, useContext, useState } from "react";
+import { Busy } from "@core";
+import { type ReactNode, useContext, useEffect, useState } from "react";
 import { stopTurn } from "../chat/stop-turn";
-import type { ThreadMessage } from "../chat-thread";
+import { type ThreadMessage, useChatThread } from "../chat-thread";
 import { RestoredPendingItems } from "../pending";
 import { ChatAgentContext } from "./chat-contexts";
 import { useLateReply } from "./use-host-reply";
@@ -27,9 +27,19 @@ export function AwaitedReply({ message, brokeOff = false, children }: AwaitedRep
   const { id, createdAt } = message;
   const [heardAt] = useState(() => (brokeOff ? Date.now() : createdAt));
   const { name, slug } = useContext(ChatAgentContext);
+  const thread = useChatThread();
   const [isStopped, setStopped] = useState(false);
   const { isHeld, heldAt, hasCards, now, cards } = useWaitingAgent(id, true, true);
   useLateReply(true, isHeld);
+
+  const isAwaited = !hasCards && !isStopped && now - Math.max(heardAt, heldAt) <= WAITS_MS;
+  useEffect(() => {
+    if (!isAwaited) return;
+    return thread.awaitReply(() => {
+      setStopped(true);
+      void stopTurn({ slug, name }, id);
+    });
+  }, [isAwaited, thread, slug, id, name]);
 
   if (hasCards)
     return (
@@ -37,28 +47,11 @@ export function AwaitedReply({ message, brokeOff = false, children }: AwaitedRep
         <RestoredPendingItems {...cards} reopened />
       </div>
     );
-  if (isStopped || now - Math.max(heardAt, heldAt) > WAITS_MS) return children;
-  const stop = () => {
-    setStopped(true);
-    void stopTurn(slug, id).then((isHeard) => {
-      if (isHeard) return;
-      setStopped(false);
-      showToast(`${name} could not be stopped. Try again.`, { tone: "danger" });
-    });
-  };
+  if (!isAwaited) return children;
   return (
-    <WaitingLine name={name}>
-      <Button small title="Stop this run" onClick={thenWriteOn(stop)}>
-        Stop
-      </Button>
-    </WaitingLine>
+    <p className="host-progress" role="status">
+      <Busy />
+      Waiting for {name}’s answer…
+    </p>
   );
 }
-
-const WaitingLine = ({ name, children }: { name: string; children?: ReactNode }) => (
-  <p className="host-progress" role="status">
-    <Busy />
-    Waiting for {name}’s answer…
-    {children}
-  </p>
-);

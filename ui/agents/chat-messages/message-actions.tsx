@@ -85,7 +85,7 @@ export function BranchPicker({ messageKey }: { messageKey: string }) {
 
 export function AssistantActions({ message }: { message: ThreadMessage }) {
   const thread = useChatThread();
-  const running = useThreadState((state) => state.running);
+  const running = useThreadState((state) => state.running || state.awaited);
   const { copied, copy } = useCopied<"text">(COPIED_MS);
   return (
     <div className="msg-tools">

@@ -82,3 +82,25 @@ it("tells a reply that was stopped from one that broke off", async () => {
   (await turn(1)).end();
   await waitFor(() => expect(last()).toBe("failed"));
 });
+
+it("keeps what was written below a message that never got there when that is sent again", async () => {
+  const { thread, shown, turn } = openThread();
+  for (const [at, text] of ["one", "two"].entries()) {
+    thread.send(text);
+    (await turn(at)).end();
+    await waitFor(() => expect(thread.isRunning).toBe(false));
+  }
+  thread.regenerate(thread.state.getState().messages[1]!.key);
+  (await turn(2)).write(say("1"), FINISH);
+  await waitFor(() => expect(shown()).toEqual(["one", "1", "two", ""]));
+});
+
+it("sends nothing that the user writes while an answer comes by another way, and stops that", () => {
+  const { thread } = openThread();
+  const stopped: string[] = [];
+  const end = thread.awaitReply(() => stopped.push("stopped"));
+  expect(thread.send("two")).toBe(false);
+  thread.cancel();
+  end();
+  expect([stopped, thread.send("two")]).toEqual([["stopped"], true]);
+});

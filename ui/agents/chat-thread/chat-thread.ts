@@ -18,6 +18,8 @@ export interface ThreadState {
   /** The messages of the chosen branches. */
   messages: readonly ThreadMessage[];
   running: boolean;
+  /** The agent answers, though this page does not read along: the line to it broke, or the page was loaded anew. */
+  awaited: boolean;
 }
 
 /** What stands in the message box. */
@@ -61,11 +63,12 @@ export class ChatThread {
   private tree: MessageTree;
   private readonly held: string[] = [];
   private abort: AbortController | null = null;
+  private stopAwaited: (() => void) | null = null;
   private connection: ThreadConnection | null = null;
 
   constructor(messages: readonly ThreadMessage[]) {
     this.tree = new MessageTree(messages);
-    this.state = createStore(() => ({ messages: this.tree.path(), running: false }));
+    this.state = createStore(() => ({ messages: this.tree.path(), running: false, awaited: false }));
   }
 
   /** Takes the conversation's messages, which came after the chat was on screen. What was said here meanwhile stays. */
@@ -83,6 +86,21 @@ export class ChatThread {
     return this.abort !== null;
   }
 
+  get isBusy(): boolean {
+    return this.isRunning || this.stopAwaited !== null;
+  }
+
+  /** An answer comes by another way, and until then nothing else is sent. Ends by the function that this gives. */
+  awaitReply(stop: () => void): () => void {
+    this.stopAwaited = stop;
+    this.publish();
+    return () => {
+      if (this.stopAwaited !== stop) return;
+      this.stopAwaited = null;
+      this.publish();
+    };
+  }
+
   setDraft(text: string): void {
     this.draft.setState({ text });
   }
@@ -92,23 +110,25 @@ export class ChatThread {
     else this.draft.setState(({ files }) => ({ files: change(files) }));
   }
 
-  /** Sends what the user has written; false while a turn runs. */
+  /** Sends what the user has written; false while the agent answers. */
   send(text: string, attachments?: readonly SentAttachment[]): boolean {
-    if (this.isRunning || !text.trim()) return false;
-    this.ask(userMessage(text, attachments), this.tree.path().at(-1)?.key ?? null);
+    if (this.isBusy || !text.trim()) return false;
+    this.askNext(userMessage(text, attachments));
     return true;
   }
 
   /** Sends what the page says for the user, such as an answer to a question, as soon as no turn runs. */
   append(text: string): void {
     if (this.isRunning) this.held.push(text);
-    else this.send(text);
+    else if (text.trim()) this.askNext(userMessage(text));
   }
 
   /** Sends another version of a message, in a branch of its own. */
   edit(key: string, text: string): void {
     const before = this.tree.get(key);
     if (!before || this.isRunning || !text.trim()) return;
+    // Nobody wants an answer to the first version any more.
+    this.stopAwaited?.();
     this.ask(userMessage(text, before.attachments), this.tree.parentOf(key));
   }
 
@@ -116,11 +136,12 @@ export class ChatThread {
   regenerate(key: string): void {
     const asked = this.tree.parentOf(key);
     const reply = this.tree.get(key);
-    if (asked && reply && !this.isRunning) void this.run(asked, reply.id);
+    if (asked && reply && !this.isBusy) void this.run(asked, reply.id);
   }
 
   cancel(): void {
     this.abort?.abort();
+    this.stopAwaited?.();
   }
 
   branchOf(key: string) {
@@ -128,9 +149,13 @@ export class ChatThread {
   }
 
   showBranch(key: string, by: 1 | -1): void {
-    if (this.isRunning) return;
+    if (this.isBusy) return;
     this.tree.step(key, by);
     this.publish();
+  }
+
+  private askNext(message: ThreadMessage): void {
+    this.ask(message, this.tree.path().at(-1)?.key ?? null);
   }
 
   private ask(message: ThreadMessage, after: string | null): void {
@@ -139,7 +164,8 @@ export class ChatThread {
   }
 
   private publish(): void {
-    this.state.setState({ messages: this.tree.path(), running: this.isRunning });
+    const awaited = this.stopAwaited !== null;
+    this.state.setState({ messages: this.tree.path(), running: this.isRunning, awaited });
   }
 
   private async run(asked: string, replaces?: string): Promise<void> {
@@ -152,7 +178,12 @@ export class ChatThread {
       this.publish();
     };
     const messages = this.tree.path(asked);
-    this.tree.add(reply, asked);
+    const before = replaces === undefined ? undefined : this.tree.get(replaces);
+    if (before && before.parts.length === 0) {
+      // What never began is no version of its own, and what was written below it stays there.
+      reply = { ...reply, key: before.key, id: before.key };
+      this.tree.replace(reply);
+    } else this.tree.add(reply, asked);
     this.publish();
 
     const status = await this.read({ messages, replaces, signal: abort.signal }, (events) => {

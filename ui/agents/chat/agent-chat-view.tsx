@@ -28,6 +28,7 @@ const AgentSettingsTabBody = lazy(async () => ({
 export interface ChatChoices {
   model: string;
   planMode: boolean;
+  goal: string | null;
 }
 
 export interface AgentChatViewProps extends AgentConversationProps {
@@ -62,6 +63,7 @@ export function AgentChatView({ thread, choices, onHostReplyArrived, ...props }:
   const { goal, outcome, progress, conversationId } = useChatThreadTurns(thread, props, {
     model,
     planMode: planModeNow,
+    goal: choices?.goal ?? null,
   });
   const [chosenTab, setTab] = useState<AgentSettingsTab>("chat");
   // With an administrator's session the tabs go, and nobody could leave the one that was open.
@@ -77,9 +79,10 @@ export function AgentChatView({ thread, choices, onHostReplyArrived, ...props }:
   const hostTurn = useMemo(
     () => ({
       progress,
-      onReplyArrived: (id: string, rows: readonly unknown[]) => onHostReplyArrived(id, rows, { model, planMode }),
+      onReplyArrived: (id: string, rows: readonly unknown[]) =>
+        onHostReplyArrived(id, rows, { model, planMode, goal: goal.condition }),
     }),
-    [progress, onHostReplyArrived, model, planMode],
+    [progress, onHostReplyArrived, model, planMode, goal],
   );
 
   // The orchestrator does nothing by itself, and nobody changes its instructions from here.

@@ -267,10 +267,9 @@ it("finds a reply that was still being written when the page was closed", async 
   open({ conversationId: "conv_1" });
   await screen.findByText("Waiting for Almanac’s answer…");
   expect(screen.queryByRole("button", { name: "Explain more" })).toBeNull();
-  // The agent doesn't hear of the first.
+  // The agent doesn't hear of it at once.
   await user.click(screen.getByRole("button", { name: "Stop" }));
-  await user.click(await screen.findByRole("button", { name: "Stop" }));
-  await waitFor(() => expect(stop).toEqual([]));
+  await waitFor(() => expect(stop).toEqual([]), { timeout: 5000 });
   expect(screen.queryByText("Waiting for Almanac’s answer…")).toBeNull();
   messages.push({ id: "m2", role: "assistant", content: "Minus four." });
   window.dispatchEvent(new Event("focus"));

@@ -1,15 +1,33 @@
-import { API_BASE, userHeaders } from "@core";
+import { API_BASE, showToast, userHeaders } from "@core";
 
 export const chatUrl = (agentSlug: string): string => `${API_BASE}/api/chat/${encodeURIComponent(agentSlug)}`;
 
-/** A reply goes on when its reader leaves, so the agent has to hear of "Stop" by itself. Gives whether it has. */
-export async function stopTurn(agentSlug: string, messageId: string | undefined): Promise<boolean> {
-  const headers = userHeaders();
-  // Whoever signs out wants the answer when they are back.
-  if (!("Authorization" in headers)) return false;
-  const init = { method: "POST", headers: { ...headers, "Content-Type": "application/json" } };
-  return fetch(`${chatUrl(agentSlug)}/stop`, { ...init, body: JSON.stringify({ messageId }) }).then(
-    ({ ok }) => ok,
-    () => false,
-  );
+/** A line that has just died takes requests for minutes without a word. */
+const PATIENCE_MS = 5000;
+const PAUSE_MS = 2000;
+const TRIES_FOR_MS = 5 * 60_000;
+
+/**
+ * A reply goes on when its reader leaves, so the agent has to hear of "Stop" by itself. What it does cannot be taken back:
+ * it is told again until it has heard.
+ */
+export async function stopTurn(agent: { slug: string; name: string }, messageId: string | undefined): Promise<void> {
+  const begun = Date.now();
+  for (let isFirst = true; Date.now() - begun < TRIES_FOR_MS; isFirst = false) {
+    const headers = userHeaders();
+    // Whoever signs out wants the answer when they are back.
+    if (!("Authorization" in headers)) return;
+    const isHeard = await fetch(`${chatUrl(agent.slug)}/stop`, {
+      method: "POST",
+      headers: { ...headers, "Content-Type": "application/json" },
+      body: JSON.stringify({ messageId }),
+      signal: AbortSignal.timeout(PATIENCE_MS),
+    }).then(
+      ({ status }) => status < 500 && status !== 429,
+      () => false,
+    );
+    if (isHeard) return;
+    if (isFirst) showToast(`${agent.name} has not heard “Stop” yet. Trying again…`, { tone: "danger" });
+    await new Promise((resolve) => setTimeout(resolve, PAUSE_MS));
+  }
 }

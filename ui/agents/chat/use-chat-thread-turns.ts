@@ -16,6 +16,8 @@ export interface TurnChoices {
   model: string;
   /** Read when a turn is sent, since a command may turn it on and send in one step. */
   planMode: { current: boolean };
+  /** What the agent is to reach, from before its last reply came by another way. */
+  goal: string | null;
 }
 
 /** Joins a thread to the engine for as long as its chat is on screen. */
@@ -52,7 +54,7 @@ export function useChatThreadTurns(thread: ChatThread, props: AgentConversationP
     });
     noteSent(viewContext);
     // The engine that knows no such request takes the closed connection for it.
-    turn.signal.addEventListener("abort", () => void stopTurn(config.slug, turn.messages.at(-1)?.id));
+    turn.signal.addEventListener("abort", () => void stopTurn(config, turn.messages.at(-1)?.id));
     return fetchImpl(chatUrl(config.slug), {
       method: "POST",
       headers: { ...userHeaders(), "Content-Type": "application/json" },
@@ -88,7 +90,15 @@ export function useChatThreadTurns(thread: ChatThread, props: AgentConversationP
     if (thread.isRunning) tell();
     if (id) keepWhileRunning(id, thread);
   };
-  useEffect(() => () => leave.current(), []);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: when the chat opens, and when it closes
+  useEffect(() => {
+    const reply = thread.state.getState().messages.at(-1);
+    if (choices.goal && reply) {
+      goal.setGoal(choices.goal);
+      void goal.afterRun(reply);
+    }
+    return () => leave.current();
+  }, []);
 
   return { goal, outcome, progress, conversationId: conversationId ?? startedId };
 }

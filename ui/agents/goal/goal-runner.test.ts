@@ -54,6 +54,7 @@ it("gives up after twelve turns", async () => {
 
 it.each<[string, () => Promise<Response>, EngineAnswer | "drop"]>([
   ["the reply is still made elsewhere", async () => new Response(HOST_RUNS, { status: 503 }), { json: {} }],
+  ["the line broke and the agent goes on", async () => new Response('data: {"type":"start"}\n\n'), { json: {} }],
   ["the connection is gone", () => Promise.reject(new TypeError("fetch failed")), "drop"],
 ])("waits when %s", async (_, turn, check) => {
   engine.answer(() => check);

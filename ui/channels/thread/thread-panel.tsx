@@ -135,7 +135,7 @@ function OpenThread(props: ThreadPanelProps) {
   // biome-ignore lint/correctness/useExhaustiveDependencies: once for each page, until the reply is there
   useEffect(() => {
     // What can't be loaded now is offered above the replies.
-    if (soughtBefore) loadEarlier().catch(() => undefined);
+    if (soughtBefore) loadEarlier(jumpRequest?.id).catch(() => undefined);
   }, [soughtBefore]);
   const highlightedId = useJump({
     scroller: end.scroller,

@@ -53,13 +53,27 @@ export function useThreadReplies({ slug, rootId, live, version, onDeleted, ...ne
   /** The reply that earlier ones are missing before. */
   const missingBefore = reachesStart ? undefined : fetched.find(({ id }) => !deletedIds.has(id))?.id;
 
-  const loadEarlier = useCallback(async () => {
-    if (!missingBefore) return false;
-    const path = repliesPath({ slug, rootId }) + safePath`&around=${missingBefore}`;
-    const page = await requestJson(path, { parse: parseMessageHistory });
-    setKnown((before) => ({ ...before, ...withEarlierReplies(before, page, missingBefore) }));
-    return true;
-  }, [slug, rootId, missingBefore]);
+  /** As far back as one reply, where one is given. */
+  const loadEarlier = useCallback(
+    async (soughtId?: string) => {
+      if (!missingBefore) return false;
+      const pages: [ChannelMessage[], string][] = [];
+      for (let around = missingBefore; ; ) {
+        const path = repliesPath({ slug, rootId }) + safePath`&around=${around}`;
+        const page = await requestJson(path, { parse: parseMessageHistory });
+        pages.push([page, around]);
+        const [first] = page;
+        if (!soughtId || !first || first.id === around || page.some(({ id }) => id === soughtId)) break;
+        around = first.id;
+      }
+      setKnown((before) => ({
+        ...before,
+        ...pages.reduce<LoadedReplies>((all, [page, around]) => withEarlierReplies(all, page, around), before),
+      }));
+      return true;
+    },
+    [slug, rootId, missingBefore],
+  );
 
   const knownVersion = useRef(version);
   useEffect(() => {
