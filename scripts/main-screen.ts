@@ -45,17 +45,20 @@ export async function modulesOfMainScreen(config: UserConfig): Promise<Set<strin
   return new Set(filesOfMainScreen(bundle).flatMap(({ moduleIds }) => moduleIds));
 }
 
+function linkTo(tag: string): string {
+  const file = /(?:src|href)="([^"]+)"/.exec(tag)?.[1];
+  if (tag.includes("stylesheet")) return `<link rel="preload" as="style" crossorigin href="${file}">`;
+  if (tag.includes("module")) return `<link rel="modulepreload" crossorigin href="${file}">`;
+  return `<link rel="preload" as="script" href="${file}">`;
+}
+
 /**
- * Names the page's own files before the small scripts that hold it up, so that they are on their way meanwhile. Under a
- * policy in the page itself, the browser doesn't look ahead for them.
+ * Names the page's own files before the first of the small scripts that hold it up, so that all are on their way meanwhile.
+ * Under a policy in the page itself, the browser doesn't look ahead for them.
  */
 function fetchAtOnce(html: string): string {
-  const own = /<(?:script type="module"|link rel="(?:modulepreload|stylesheet)")[^>]*>/g;
-  const links = (html.match(own) ?? []).map((tag) => {
-    const file = /(?:src|href)="([^"]+)"/.exec(tag)?.[1];
-    const kind = tag.includes("stylesheet") ? 'rel="preload" as="style"' : 'rel="modulepreload"';
-    return `<link ${kind} crossorigin href="${file}">\n    `;
-  });
+  const own = /<(?:script|link rel="(?:modulepreload|stylesheet)")[^>]*>/g;
+  const links = (html.match(own) ?? []).map((tag) => `${linkTo(tag)}\n    `);
   return html.replace("<script", `${links.join("")}<script`);
 }
 

@@ -1,4 +1,5 @@
 import {
+  afterSessionLoad,
   beginSession,
   bridge,
   fetchLateParts,
@@ -13,6 +14,7 @@ import { limitMediaToEngine } from "./root/media-policy";
 import { moveMessageAnchorToPending } from "./root/message-anchor";
 import { refuseHugePictures } from "./root/refuse-huge-pictures";
 import { ChatPage } from "./root/routes";
+import { askForMainScreen } from "./root/startup-gate";
 import { applyStoredTheme, themeModeMirror } from "./root/stored-theme";
 import { IS_POPOVER_WINDOW, WINDOW_KIND } from "./root/window-kind";
 import { WindowTree } from "./root/window-tree";
@@ -42,6 +44,7 @@ if (WINDOW_KIND === "main") {
   keepEarlyChannelEvents();
   // The host answers while the first screen is being drawn.
   beginSession();
+  afterSessionLoad(askForMainScreen);
   // The main screen loads while the session is looked up. Before the first sign-in the card comes alone.
   if (getAuthVerifiedAt()) ChatPage.fetch().catch(() => undefined);
   runWhenVisibleAfter(fetchLateParts, SETTLED_MS, document);

@@ -3,7 +3,7 @@ import type { QorBridge, RendererAuth } from "@shared/bridge";
 import { act, render, screen, waitFor } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
 import { afterAll, beforeEach, describe, expect, it, vi } from "vitest";
-import { startFakeEngine } from "../../core/session/testing/fake-engine";
+import { held, startFakeEngine } from "../../core/session/testing/fake-engine";
 import { installFakeHost } from "../../core/session/testing/fake-host";
 
 const engine = await startFakeEngine();
@@ -141,6 +141,25 @@ describe("addresses", () => {
     act(() => goTo("/apps/acme"));
     expect(await screen.findByText("Admin Access")).toBeTruthy();
   });
+});
+
+it("shows the main screen with its channels, not with a list that fills a moment later", async () => {
+  const channels = [{ id: "c1", slug: "lab", name: "lab", joined: true }];
+  const answers = held();
+  engine.answer(({ path }) => ({ json: path.startsWith("/api/channels?") ? { channels } : {}, after: answers.until }));
+  document.documentElement.dataset.starts = "";
+  const { show } = await openWindow("#/chat", { getAuth: async () => sessionOf("user") });
+  const { askForMainScreen } = await import("./startup-gate");
+  await (await import("../../core/session")).loadSession();
+  askForMainScreen();
+  show();
+  await screen.findByText("Loading...");
+  const firstShown = new Promise<string | null>((resolve) => {
+    const look = () => screen.queryByText("Ada") && resolve(document.body.textContent);
+    new MutationObserver(look).observe(document.body, { childList: true, subtree: true });
+  });
+  answers.release();
+  expect(await firstShown).toContain("lab");
 });
 
 it("closes a document when the session of its reader ends", async () => {

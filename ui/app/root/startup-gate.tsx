@@ -47,9 +47,13 @@ function startBackgroundWork(work: StartupWork, sync: () => Promise<void>): () =
   };
 }
 
-/** What the main screen opens with is on its way by the time that the screen itself is there. */
-function askForMainScreen(): void {
-  const asked = [fetchShared(AGENT_RECORDS, "all"), fetchShared(CHANNELS, "all"), fetchShared(DIRECT_MESSAGES, "all")];
+/**
+ * What the main screen opens with is on its way by the time that the screen itself is there. It is drawn as soon as the
+ * agents have come, so they come last: its lists are then whole at once.
+ */
+export function askForMainScreen(): void {
+  if (!getUserToken() || !isMainScreenComing()) return;
+  const asked = [fetchShared(CHANNELS, "all"), fetchShared(DIRECT_MESSAGES, "all"), fetchShared(AGENT_RECORDS, "all")];
   // The screen asks again for what has failed, and tells of it.
   Promise.all(asked).catch(() => undefined);
 }
@@ -63,7 +67,6 @@ export function StartupGate({ children }: { children: ReactNode }) {
     let stop = () => {};
     void loadSession().then(() => {
       if (left) return;
-      if (getUserToken() && isMainScreenComing()) askForMainScreen();
       setReady(true);
       stop = startBackgroundWork(startupWork, syncApps);
     });

@@ -104,23 +104,31 @@ function takeFromBrowser(isPersonal: (key: string) => boolean): [name: string, v
   return found.filter(([name]) => SWITCHES.includes(name));
 }
 
-async function load(isPersonal: (key: string) => boolean): Promise<void> {
-  const kept = await bridge()
+/** What the host keeps for whoever is signed in there. */
+export const askForKeptTexts = async (): Promise<KeptText[]> =>
+  (await bridge()
     ?.getKeptTexts?.()
-    .catch(() => []);
-  for (const { name, value } of kept ?? []) if (value !== null) texts.set(name, value);
-  if (kept?.some(({ value }) => value === null)) toldLocked.tell();
+    .catch(() => [])) ?? [];
+
+async function load(isPersonal: (key: string) => boolean, asked: Promise<KeptText[]>): Promise<void> {
+  const kept = await asked;
+  for (const { name, value } of kept) if (value !== null) texts.set(name, value);
+  if (kept.some(({ value }) => value === null)) toldLocked.tell();
   bridge()?.onKeptText?.(takeOver);
   for (const [name, value] of takeFromBrowser(isPersonal)) if (!texts.has(name)) keptByHost.setItem(name, value);
   for (const listener of opened) listener();
 }
 
 /** Brings what the host keeps for this user. True when the page has shown somebody else's and is to begin anew. */
-export async function openUserStorage(userId: string, isPersonal: (key: string) => boolean): Promise<boolean> {
+export async function openUserStorage(
+  userId: string,
+  isPersonal: (key: string) => boolean,
+  asked: Promise<KeptText[]>,
+): Promise<boolean> {
   if (!bridge()?.getKeptTexts) return false;
   owner ||= userId;
   if (owner !== userId) return true;
-  opening ??= load(isPersonal);
+  opening ??= load(isPersonal, asked);
   await opening;
   return false;
 }

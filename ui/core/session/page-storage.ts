@@ -1,4 +1,4 @@
-import { openUserStorage, type TextStorage, userStorage } from "./kept-texts";
+import { askForKeptTexts, openUserStorage, type TextStorage, userStorage } from "./kept-texts";
 
 /** How the program looks is this machine's: it shows before anybody has signed in. */
 const SHARED_KEYS = [
@@ -51,4 +51,5 @@ export function emptyWindowStore(): void {
 }
 
 /** True when the page has shown somebody else's things and is to begin anew. */
-export const openStorageOf = (userId: string): Promise<boolean> => openUserStorage(userId, isPersonal);
+export const openStorageOf = (userId: string, asked = askForKeptTexts()): Promise<boolean> =>
+  openUserStorage(userId, isPersonal, asked);

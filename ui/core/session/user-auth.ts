@@ -3,7 +3,7 @@ import { listenerSet } from "../listener-set";
 import { adminProxy } from "./admin-proxy";
 import { clearAuthVerified } from "./auth-verified";
 import { bridge } from "./bridge";
-import { forgetSwitches } from "./kept-texts";
+import { askForKeptTexts, forgetSwitches } from "./kept-texts";
 import { emptyWindowStore, openStorageOf } from "./page-storage";
 import { decodeTokenRole } from "./token-claims";
 
@@ -39,9 +39,9 @@ export const onUserAuthCleared = cleared.add;
 /** Runs after each sign-in through the card, not when a kept session is restored. */
 export const onUserSignedIn = signedIn.add;
 
-async function hold(session: RendererAuth): Promise<void> {
+async function hold(session: RendererAuth, texts?: ReturnType<typeof askForKeptTexts>): Promise<void> {
   // What this page has read for the user before stays in its memory, so it begins anew.
-  if (session.user && (await openStorageOf(session.user.id))) {
+  if (session.user && (await openStorageOf(session.user.id, texts))) {
     emptyWindowStore();
     window.location.reload();
   }
@@ -59,11 +59,14 @@ async function hold(session: RendererAuth): Promise<void> {
 
 /** Takes over the session that the host holds, unless its token is the one that is not wanted. */
 export async function initAuth(unwanted: string | null = null): Promise<boolean> {
-  const session = await bridge()
+  const asked = bridge()
     ?.getAuth?.()
     .catch(() => null);
+  // Asked for together: while a page begins, each answer waits until it has a free moment.
+  const texts = askForKeptTexts();
+  const session = await asked;
   if (!session?.token || session.token === unwanted) return false;
-  await hold(session);
+  await hold(session, texts);
   return true;
 }
 
