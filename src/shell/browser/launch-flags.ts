@@ -92,6 +92,8 @@ export function launchFlags(options: LaunchOptions): string[] {
     "--disable-blink-features=DocumentPictureInPictureAPI",
     // Ties the windows to the program's entry in the desktop's menus, and so to its icon.
     ...(process.platform === "linux" ? ["--class=Tamberlyn"] : []),
+    // Wayland lets no program bring a minimised window back; its desktops show those of X11 as well.
+    ...(process.platform === "linux" && process.env.DISPLAY && !isHeadless ? ["--ozone-platform=x11"] : []),
     // A window shows the browser's own colours before it shows any page.
     ...(isDark ? ["--force-dark-mode"] : []),
     // Without a display it would paint for a coarse one.

@@ -1,6 +1,7 @@
 import { type ChildProcess, spawn, spawnSync } from "node:child_process";
 import { once } from "node:events";
 import { mkdtempSync, readFileSync, rmSync } from "node:fs";
+import { createServer } from "node:net";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { setTimeout as delay } from "node:timers/promises";
@@ -91,6 +92,22 @@ test.runIf(hasScreen)("no warning of the browser's takes room above a page", asy
   const main = await desk.open(desk.page("main.html", "main"));
   await delay(1000);
   expect(await inPage(main, "outerHeight - innerHeight")).toBeLessThan(40);
+});
+
+test.runIf(hasScreen)("a window opens on X11 where a desktop has Wayland as well", async () => {
+  // The browser would wait there for ever.
+  const wayland = createServer().listen(join(pictures, "wayland"));
+  vi.stubEnv("WAYLAND_DISPLAY", join(pictures, "wayland"));
+  vi.stubEnv("XDG_SESSION_TYPE", "wayland");
+  const other = startTestShell({ DISPLAY: process.env.DISPLAY, QOR_HEADLESS: "" });
+  try {
+    await other.open(other.page("main.html", "main"));
+  } finally {
+    await other.end();
+    wayland.close();
+    vi.stubEnv("WAYLAND_DISPLAY", undefined);
+    vi.stubEnv("XDG_SESSION_TYPE", undefined);
+  }
 });
 
 test.runIf(hasManager)("a window that fills the screen goes away when it is closed", async () => {
