@@ -1,4 +1,4 @@
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import type { Frame } from "../channels/channel-hub";
 import { expireApprovals, openSample, signIn, type TestSocket, temporaryFolder } from "../test-client";
 
@@ -238,6 +238,23 @@ test("an agent that is taken out of a channel does nothing more of what it was s
   await expect.poll(state).toBe("pending");
   await new Promise((resolve) => setTimeout(resolve, 300));
   expect(socket.frames.filter(({ type }) => type === "agent_complete")).toHaveLength(1);
+});
+
+test("others are answered while the waiting tasks of an agent end that was taken out of its channel", async () => {
+  const jonas = await signIn(await openSample({ agentSpeed: 20 }), "Jonas");
+  const socket = await jonas.socket("frost-alerts");
+  ask(socket, "@almanac take your time");
+  await socket.next("agent_token");
+  const most = 90;
+  const task = { title: "Read the stations", assignedTo: "agt_almanac" };
+  await Promise.all(Array.from({ length: most }, () => jonas.post("/api/channels/frost-alerts/tasks", task)));
+  const ended = () => socket.frames.filter((frame) => Object(frame.task).status === "pending").length;
+  const before = ended();
+  await jonas.send("DELETE", "/api/channels/frost-alerts/members/agt_almanac");
+  await vi.waitFor(() => expect(ended()).toBeGreaterThan(before), { interval: 1 });
+  expect((await jonas.get("/api/channels")).status).toBe(200);
+  expect(ended() - before).toBeLessThan(most / 2);
+  await vi.waitFor(() => expect(ended() - before).toBe(most));
 });
 
 test("an approved run ends with its agent's place in the channel, also before the agent has come back to it", async () => {

@@ -1,3 +1,4 @@
+import { setImmediate as nextTurn } from "node:timers/promises";
 import { messageOf } from "../../src/shared/message-of";
 import { isChannelAdmin } from "../channels/channel-access";
 import type { Channel } from "../channels/channels";
@@ -196,6 +197,8 @@ export class AgentTurns {
       // The channel may have been closed while the agent was busy.
       const isOpen = this.engine.channels.byId(channel.id)?.status === "active";
       if (queued.isCalledOff || !isOpen || isWanted?.() === false) {
+        // Thousands may end together: others have their turn in between.
+        await nextTurn();
         this.open.end(id);
         if (queued.isCalledOff) this.stopRun(id);
         return;
