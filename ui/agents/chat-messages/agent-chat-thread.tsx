@@ -18,6 +18,7 @@ import { FollowUps } from "./follow-ups";
 import { LiveTurnLine } from "./live-turn-line";
 import { groupMessagesByTaskKey } from "./task-groups";
 import { TaskRail } from "./task-rail";
+import { useWordsFromElsewhere } from "./use-host-reply";
 import { usePendingChatScroll } from "./use-pending-chat-scroll";
 import { UserMessage } from "./user-message";
 import { WelcomeHero } from "./welcome-hero";
@@ -91,6 +92,7 @@ function Messages({ agent, mode, conversationId, isOssen }: MessagesProps) {
   const messages = useThreadState((state) => state.messages);
   const running = useThreadState((state) => state.running);
   const follow = useFollowEnd(messages.length, Number(running), nothing);
+  useWordsFromElsewhere();
   const groups = useMemo(
     () => groupMessagesByTaskKey(messages.map((message) => ({ ...message, text: messageText(message) }))),
     [messages],

@@ -1,6 +1,6 @@
 import { useLatest } from "@core";
 import { useContext, useEffect } from "react";
-import { fetchConversationRows } from "../chat/conversation-history";
+import { fetchConversationRows, threadMessages } from "../chat/conversation-history";
 import { messageText, type ThreadMessage, useChatThread } from "../chat-thread";
 import { createReplyPoller } from "../dedicated-host";
 import { ChatConversationIdContext, HostTurnContext } from "./chat-contexts";
@@ -21,6 +21,31 @@ export function useLateReply(active: boolean, isHeld = false): void {
       maxMs: isHeld ? Number.POSITIVE_INFINITY : undefined,
     });
   }, [active, conversationId, isHeld]);
+}
+
+/** Whoever comes back to the window finds what they have written on another machine, and its answers. */
+export function useWordsFromElsewhere(): void {
+  const thread = useChatThread();
+  const conversationId = useContext(ChatConversationIdContext);
+  const { onReplyArrived } = useContext(HostTurnContext);
+  const latest = useLatest(onReplyArrived);
+  useEffect(() => {
+    if (!conversationId) return;
+    const leave = new AbortController();
+    const look = async () => {
+      const before = thread.state.getState();
+      if (thread.isBusy || before.messages.length === 0) return;
+      const rows = await fetchConversationRows(conversationId);
+      if (!rows || leave.signal.aborted || thread.state.getState() !== before) return;
+      const stored = threadMessages(rows).map(({ id }) => id);
+      const known = before.messages.slice(before.messages.findIndex(({ id }) => stored.includes(id)));
+      const isNew = !known.some(({ id }) => id === stored.at(-1));
+      // What only this page has, such as a message that never arrived, stays.
+      if (isNew && known.every(({ id }) => stored.includes(id))) latest.current(conversationId, rows);
+    };
+    window.addEventListener("focus", () => void look(), { signal: leave.signal });
+    return () => leave.abort();
+  }, [thread, conversationId]);
 }
 
 /** By message id, for as long as the page lives. */

@@ -538,6 +538,24 @@ it("does not give back what the agent has got, though its answer was lost", asyn
   expect(boxText()).toBe("And");
 });
 
+it("shows on the way back to the window what was said on another machine", async () => {
+  const messages = [
+    { id: "m1", role: "user", content: "How cold was it?" },
+    { id: "m2", role: "assistant", content: "Minus four." },
+  ];
+  engine.answer(({ path }) => (path.includes("/messages") ? { json: { messages } } : {}));
+  open({ conversationId: "conv_9" });
+  await screen.findByText("Minus four.");
+  await user.type(screen.getByRole("textbox", { name: /^Message to/ }), "And");
+  messages.push(
+    { id: "m3", role: "user", content: "And at noon?" },
+    { id: "m4", role: "assistant", content: "Plus two." },
+  );
+  window.dispatchEvent(new Event("focus"));
+  await screen.findByText("Plus two.");
+  expect(boxText()).toBe("And");
+});
+
 it("tells the agent what the user looks at, unless they do not want to", async () => {
   const told = (header: string): EngineAnswer => {
     const answer = reply("Seen.");
