@@ -60,7 +60,10 @@ export class Engine {
   readonly sealed: SealedTexts;
   readonly people: People;
   readonly effort = new Effort();
-  /** Where work for people begins when nobody asks for it any more, such as an agent's reading. */
+  /**
+   * Where work for people begins when nobody asks for it any more, such as what an agent does after it has thought. Each
+   * person has a line of their own, so that one for whom many agents work keeps only their own waiting.
+   */
   readonly line = new OneByOne();
   /** Long texts: some fifty of the longest messages at once, and one each three seconds from then on. */
   readonly sending = new PersonAllowances(1200, 8);

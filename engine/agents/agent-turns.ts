@@ -190,6 +190,8 @@ export class AgentTurns {
     const queued = { place, isCalledOff: false };
     this.queued.add(queued);
     let giveBack = await this.floor.take(key);
+    // One message may call many.
+    await this.engine.line.next(place.startedBy ?? "");
     this.queued.delete(queued);
     try {
       if (this.engine.closing.aborted) return;

@@ -132,6 +132,8 @@ export class LiveRun {
     await this.engine.agentControl.free(this.origin.agent.id, this.signal);
     const time = ms / this.engine.speed;
     if (time >= 1) await sleep(time, undefined, { signal: this.signal });
+    await this.engine.line.next(this.origin.startedBy ?? "");
+    this.signal.throwIfAborted();
   }
 
   private save(changes: Partial<Run>): void {

@@ -129,6 +129,8 @@ export async function runTool(
   if (!tool) return { approved: true, result: `There is no tool ${name}.`, isError: true };
   const time = tool.takes / engine.speed;
   if (time >= 1) await sleep(time, undefined, { signal: engine.closing });
+  await engine.line.next(caller.startedBy ?? "");
+  engine.closing.throwIfAborted();
   try {
     return { approved: true, result: await tool.run(args, caller, engine), isError: false };
   } catch (error) {

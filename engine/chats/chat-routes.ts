@@ -131,10 +131,10 @@ export function registerChat(api: Api, engine: Engine): void {
   };
   /** After those of the project. Each is read in its turn, so that others wait for one at most. */
   async function* filesFor(person: Person, project: ReturnType<typeof projectContext> | null, sent: { id: string }[]) {
-    await engine.line.next("files");
+    await engine.line.next(person.id);
     yield* engine.effort.count(person.id, () => project?.files() ?? []);
     for (const id of new Set(sent.map(({ id }) => id))) {
-      await engine.line.next("files");
+      await engine.line.next(person.id);
       const file = engine.effort.count(person.id, () => fileFor(person, id));
       if (file) yield file;
     }

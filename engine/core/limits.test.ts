@@ -221,6 +221,14 @@ test("a message takes only so many kinds of reactions, and of each as many as th
   });
 });
 
+test("a long question that nearly fits what an agent knows is answered at once", async () => {
+  const ines = await signIn(await openSample(), "Ines");
+  const started = workedMs();
+  const message = `Write to the grower of ${"a (1 °C too warm, needs: ".repeat(25_000)}`;
+  expect((await ines.chat("almanac", { message })).status).toBe(200);
+  expect(workedMs() - started).toBeLessThan(3000);
+});
+
 test("a message reads only the files that it brings, and nobody else's", async () => {
   const minds: string[] = [];
   const mind: AgentMind = {
@@ -242,6 +250,30 @@ test("a message reads only the files that it brings, and nobody else's", async (
   read.mockRestore();
   expect(minds).toEqual(["mine"]);
   expect(parsed.filter((text) => text.includes('"another"'))).toEqual([]);
+});
+
+test("agents who are called together begin and go on one by one, and the engine looks at others in between", async () => {
+  let turn = 0;
+  const turnsOfTheLoop = setInterval(() => turn++);
+  onTestFinished(() => clearInterval(turnsOfTheLoop));
+  const pieces: number[] = [];
+  const work = () => {
+    pieces.push(turn);
+    for (const begun = workedMs(); workedMs() - begun < 20; );
+  };
+  const mind: AgentMind = {
+    async answer(_, stage) {
+      work();
+      await stage.pause(5000);
+      work();
+      await stage.callTool("read_station", {});
+      work();
+    },
+  };
+  const ines = await (await signIn(await openSample({ mind }), "Ines")).socket("frost-alerts");
+  ines.send({ type: "message", content: "@almanac @dispatch @porter @solder Go" });
+  await vi.waitFor(() => expect(pieces).toHaveLength(12));
+  expect(new Set(pieces).size).toBe(12);
 });
 
 test("so many agents may wait for one person, with as much of what was said before as they can take in", {

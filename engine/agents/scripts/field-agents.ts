@@ -10,7 +10,7 @@ const onCall: Script = {
 export const fieldAgents: Record<string, Script[]> = {
   almanac: [
     {
-      when: /^Write to the grower of (.+) \(([\d.]+) °C too warm, needs: (.*)\)/,
+      when: /^Write to the grower of (.{1,300}) \(([\d.]+) °C too warm, needs: (.*)\)/,
       run: (stage, [, station, degrees, needs]) =>
         say(
           stage,
