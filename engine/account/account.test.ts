@@ -19,6 +19,15 @@ test("a changed password needs the old one and leaves the person signed in", asy
   expect((await login("a new password")).body.user).toMatchObject({ name: "Bo", role: "user", has_password: true });
 });
 
+test("a password is changed once at a time, so that nobody fills the threads that all need", async () => {
+  const bo = await signIn(await openEngine(), "Bo");
+  const change = { password: "correct horse", currentPassword: "correct horse" };
+  const all = await Promise.all(Array.from({ length: 20 }, () => bo.put("/api/auth/me", change)));
+  const statuses = new Set(all.map(({ status }) => status));
+  expect(statuses).toEqual(new Set([200, 429]));
+  expect((await bo.put("/api/auth/me", change)).status).toBe(200);
+});
+
 test("Slack sign-in gives one token for one code and its verifier", async () => {
   const engine = await openSample();
   const client = new TestClient(engine.url);

@@ -44,17 +44,25 @@ export function registerSignIn(api: Api, engine: Engine): void {
 
   api.user("GET /api/auth/me", ({ person }) => ({ user: accountOf(person) }));
 
+  /** Whose password is being changed: each takes long in threads that everybody's long lists need too. */
+  const changing = new Set<string>();
   api.user("PUT /api/auth/me", async ({ person, body, request }) => {
     const { password, currentPassword } = body({ password: z.string(), currentPassword: z.string().nullish() });
-    // 403 and not 401, which would make the client renew its token and try again.
     const { id, password_hash: hash } = person;
-    // Strangers who try their password do not keep them from changing it.
-    const guess = { name: `signed in ${id}`, password: currentPassword ?? "", hash };
-    if (hash && !(await guesses.check(guess, () => matchesPassword(guess.password, hash))))
-      throw notAllowed("The current password is wrong.");
-    if (password.length < 8) throw new Refusal(400, "A password needs at least 8 characters.");
-    people.setPassword(person.id, await hashPassword(password), tokens.signInBehind(bearerOf(request)));
-    engine.lines.endOf(person.id);
+    if (changing.has(id)) throw new Refusal(429, "Your password is being changed already. Try again in a moment.");
+    changing.add(id);
+    try {
+      // Strangers who try their password do not keep them from changing it.
+      const guess = { name: `signed in ${id}`, password: currentPassword ?? "", hash };
+      // 403 and not 401, which would make the client renew its token and try again.
+      if (hash && !(await guesses.check(guess, () => matchesPassword(guess.password, hash))))
+        throw notAllowed("The current password is wrong.");
+      if (password.length < 8) throw new Refusal(400, "A password needs at least 8 characters.");
+      people.setPassword(id, await hashPassword(password), tokens.signInBehind(bearerOf(request)));
+    } finally {
+      changing.delete(id);
+    }
+    engine.lines.endOf(id);
     return {};
   });
 

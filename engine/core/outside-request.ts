@@ -1,8 +1,9 @@
-import { lookup } from "node:dns";
+import { lookup } from "node:dns/promises";
 import { request } from "node:http";
 import { request as secureRequest } from "node:https";
 import { BlockList, isIP } from "node:net";
 import { networkInterfaces } from "node:os";
+import { findOutside } from "./outside-names";
 
 export interface OutsideRequest {
   method: string;
@@ -69,6 +70,8 @@ function inWords(error: Error, host: string): Error {
   switch ("code" in error && error.code) {
     case "ENOTFOUND":
       return new Error(`There is no host named ${host}.`, { cause: error });
+    case "EAI_AGAIN":
+      return new Error(`No name server says where ${host} is.`, { cause: error });
     case "ECONNREFUSED":
       return new Error(`Nobody listens at ${host}.`, { cause: error });
     case "ABORT_ERR":
@@ -98,14 +101,19 @@ export function callOutside(address: string, options: OutsideRequest): Promise<O
         signal: AbortSignal.timeout(patienceMs),
         // Nobody vouches for the certificate of a stand-in on this machine.
         rejectUnauthorized: !isLetThrough,
-        lookup: (name, wanted, done) =>
-          lookup(name, { ...wanted, all: true }, (error, found) => {
-            const isInside = !isLetThrough && found?.some((one) => isOwnNetwork(one.address));
-            const [first] = found ?? [];
-            if (error || isInside || !first) done(error ?? refusal(), "", 4);
-            else if (wanted.all) done(null, found);
-            else done(null, first.address, first.family);
-          }),
+        lookup: (name, wanted, done) => {
+          const finding = isLetThrough ? lookup(name, { ...wanted, all: true }) : findOutside(name);
+          finding.then(
+            (found) => {
+              const isInside = !isLetThrough && found.some((one) => isOwnNetwork(one.address));
+              const [first] = found;
+              if (isInside || !first) done(refusal(), "", 4);
+              else if (wanted.all) done(null, found);
+              else done(null, first.address, first.family);
+            },
+            (error) => done(error, "", 4),
+          );
+        },
       },
       (response) => {
         let text = "";
