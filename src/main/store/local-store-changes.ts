@@ -5,13 +5,13 @@ import { storedUserId } from "./local-store-user";
 
 const MOST_IN_CHANNEL = 100;
 
-/** Keeps a reaction, a deletion or a form until the engine has acknowledged it, for the user who made it. */
+/** Keeps a reaction, a deletion, a form or a stop until the engine has acknowledged it, for the user who made it. */
 export function keepChange(id: string, slug: string, command: ChannelCommand): void {
   const user = storedUserId();
   keepAnyway(
     getDb().transaction(() => {
       getDb()
-        .prepare("INSERT INTO unheard_reactions (id, user_id, channel_slug, command) VALUES (?, ?, ?, ?)")
+        .prepare("INSERT OR IGNORE INTO unheard_reactions (id, user_id, channel_slug, command) VALUES (?, ?, ?, ?)")
         .run(id, user, slug, encrypted(JSON.stringify(command)));
       getDb()
         .prepare(

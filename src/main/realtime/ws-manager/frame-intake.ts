@@ -1,5 +1,6 @@
 import { isRecord, type UnknownRecord } from "../../../shared/is-record";
 import { messageOf } from "../../../shared/message-of";
+import { bestEffort } from "../../best-effort";
 import { log } from "../../egress/log";
 import type { showNotification } from "../../notifications/notification-manager";
 import { forgetChange, isAgentDemoted, storedUserId } from "../../store/local-store";
@@ -9,6 +10,7 @@ import { effectOfFrame } from "./frame-effect";
 import type { ChannelPoolEntry } from "./pool-entry";
 import { noteSessionFrame } from "./session-frames";
 import type { SocketPool } from "./socket-pool";
+import { isStop, settleChanges } from "./unheard-changes";
 
 export interface FrameAudience {
   /** The channel that the pages last reported as shown. */
@@ -44,6 +46,10 @@ export function receiveFrame(pool: SocketPool, audience: FrameAudience, entry: C
     entry.presence = { connections, presence, reachabilityEnabled };
   }
   noteSessionFrame(entry.sessions, frame);
+  bestEffort(() => {
+    settleChanges(slug, frame, resumeSince !== null);
+    if (frame.type === "replay_complete") pool.repeatChanges(entry, isStop);
+  });
   pushToWindows("qor:channel-event", { ...frame, slug, ...(frame.type === "connected" && { resumeSince }) });
   announce(pool, audience, entry, frame);
   // The replay has raised the local counts, and the engine's numbers hold the same messages.

@@ -6,9 +6,12 @@ export type SessionFrames = Map<string, UnknownRecord[]>;
 const mostSteps = 200;
 const isOver = ({ status }: UnknownRecord) => status === "completed" || status === "cancelled";
 
+export const sessionIdOf = ({ session, sessionId }: UnknownRecord): unknown =>
+  isRecord(session) ? session.id : sessionId;
+
 export function noteSessionFrame(sessions: SessionFrames, frame: UnknownRecord): void {
-  const { type, session, sessionId } = frame;
-  const id = isRecord(session) ? session.id : sessionId;
+  const { type, session } = frame;
+  const id = sessionIdOf(frame);
   if (typeof id !== "string") return;
   if (type === "session_complete" || type === "session_deleted") sessions.delete(id);
   else if (type === "session_step") {

@@ -22,7 +22,7 @@ import { answered, expectAnswer, keepPulse, limitOpening, noteSigns } from "./so
 import { type Admission, SocketTickets } from "./socket-tickets";
 import { maskWsUrl, socketUrl } from "./socket-url";
 import { tellStranded } from "./stranded-messages";
-import { keyedChange } from "./unheard-changes";
+import { isStop, keyedChange } from "./unheard-changes";
 
 const HEALTHY_AFTER_MS = 30_000;
 const RATE_LIMIT_CLOSE_MIN_MS = 5000;
@@ -183,6 +183,13 @@ export class SocketPool {
     return { sent, queued: queued || (change !== null && !sent) };
   }
 
+  /** Sends again what the engine has not acknowledged. */
+  repeatChanges(entry: ChannelPoolEntry, isDue: (change: ChannelCommand) => boolean): void {
+    const unheard = unheardChanges(entry.slug).filter(isDue);
+    if (unheard.length) expectAnswer(entry, this.clock, unheard);
+    for (const change of unheard) sendOrQueue(entry, entry.slug, change);
+  }
+
   private async start(entry: ChannelPoolEntry): Promise<void> {
     if (!this.session.token) {
       entry.status = "disconnected";
@@ -287,9 +294,7 @@ export class SocketPool {
     this.pushChange({ slug, connected: true, resuming: entry.resumeSince !== null });
     log.info(`[ws-manager] Connected: #${slug}`);
     const { session, clock } = this;
-    const unheard = unheardChanges(slug);
-    if (unheard.length) expectAnswer(entry, clock, unheard);
-    for (const change of unheard) sendOrQueue(entry, slug, change);
+    this.repeatChanges(entry, (change) => !isStop(change));
     entry.replay = replayQueue(entry, {
       session,
       clock,

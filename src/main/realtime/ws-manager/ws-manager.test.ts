@@ -587,6 +587,35 @@ describe("what is written without a connection", () => {
     expect(types()).toEqual([]);
   });
 
+  it("is what steers agents, too: it comes again after a dead connection, but no stop for a turn that has ended", async () => {
+    await connect();
+    server.latest("general").tell({ type: "typing", streamSeq: 1 });
+    await clock.pass(0);
+    const stop = (parentId: string | null, key: string) =>
+      ({ type: "agent_stop", agentSlug: "almanac", parentId, clientRequestId: key }) as const;
+    const received = () => server.latest("general").received;
+    const answers = [
+      { type: "agent_complete", agentSlug: "almanac", parentId: "m1", streamSeq: 2, replayed: true },
+      { type: "session_updated", session: { id: "s1", status: "running" }, streamSeq: 3, replayed: true },
+      { type: "replay_complete", streamSeq: 3 },
+    ];
+    pool.sendToChannel("general", stop("m1", "k-1"));
+    pool.sendToChannel("general", stop(null, "k-2"));
+    pool.sendToChannel("general", { type: "session_pause", sessionId: "s1" });
+    server.latest("general").socket.terminate();
+    server.onSocket = ({ tell }) => tell(...answers);
+    await clock.pass(2 * second);
+    expect(received()).toMatchObject([{ type: "session_pause", sessionId: "s1" }, stop(null, "k-2")]);
+
+    const paused = { type: "session_updated", session: { id: "s1", status: "paused" }, streamSeq: 4 };
+    server.latest("general").tell(paused, { type: "command_ack", clientRequestId: "k-2" });
+    await clock.pass(0);
+    server.onSocket = ({ tell }) => tell({ type: "replay_complete", streamSeq: 4 });
+    server.latest("general").socket.terminate();
+    await clock.pass(2 * second);
+    expect([server.sockets.length, received()]).toEqual([3, []]);
+  });
+
   it("waits for its own channel, not for another one that has the name by then", async () => {
     const [former, next] = ["ch_1", "ch_2"].map((channelId) => () => ({ body: { ticket: "t", channelId } }));
     server.answerMint = former ?? server.answerMint;
