@@ -6,6 +6,7 @@ import type { ArtifactKind } from "../files/artifacts";
 import type { Agent } from "../people/agents";
 import type { Answer, Question, SessionPlan, Stage, ToolOutcome } from "./agent-mind";
 import type { LiveRun } from "./live-run";
+import { stillFitting } from "./post-reply";
 
 /** Where a turn takes place. */
 export interface Place {
@@ -66,8 +67,10 @@ export class ChannelStage implements Stage {
     this.signal.throwIfAborted();
   }
 
-  write(text: string): void {
+  write(words: string): void {
     this.signal.throwIfAborted();
+    const text = stillFitting(this.text, words);
+    if (!text) return;
     this.text += text;
     this.tell("agent_token", { text });
     if (elapsed() - this.keptAt < keptEveryMs) return;

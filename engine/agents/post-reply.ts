@@ -8,6 +8,10 @@ import type { Place } from "./channel-stage";
 /** Marks the reply of a turn that failed or was stopped: whatever waits for an answer has none yet. */
 export const unfinished = { is_unfinished: true };
 
+/** What more an agent writes nobody would read; one letter too many tells that its end is missing. */
+export const stillFitting = (written: string, text: string): string =>
+  text.slice(0, Math.max(0, longestMessage + 1 - written.length));
+
 const cutNote = "(This answer is too long for one message: its end is missing.)\n\n";
 const longestOfMany = 4000;
 

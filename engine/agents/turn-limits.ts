@@ -8,14 +8,14 @@ export const mostOpenInChannels = 500;
 export const tooManyOpen = "So many agents wait for you that no other can begin. Answer or stop one of them.";
 
 /** In letters. No agent could take in more. */
-const longestHistory = 200_000;
+export const longestGiven = 200_000;
 
 /** The newest part of what was said before. */
 export function withinReach(history: Turn["history"]): Turn["history"] {
   let length = 0;
   const tooFar = history.findLastIndex(({ text }) => {
     length += text.length;
-    return length > longestHistory;
+    return length > longestGiven;
   });
   return history.slice(tooFar + 1);
 }

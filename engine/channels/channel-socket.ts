@@ -1,4 +1,5 @@
 import { z } from "zod";
+import { NO_LONGER_MEMBER } from "../../src/shared/close-reasons";
 import { type Api, bearerOf } from "../core/api";
 import { Allowance } from "../core/limits/allowance";
 import { holdsTooMany, mostValues } from "../core/limits/most-values";
@@ -129,6 +130,10 @@ function attach(
   });
   const join = () => {
     if (socket.readyState !== socket.OPEN) return;
+    // Much may have changed while it waited for its turn.
+    const isMember =
+      engine.channels.byId(channel.id)?.status === "active" && engine.channels.member(channel.id, person.id);
+    if (!isMember) return socket.close(1000, NO_LONGER_MEMBER);
     if (!engine.hub.hasRoomFor(channel.id, person.id)) return socket.close(4029, "too many connections");
     const pending = engine.turns.approvals.pendingInChannel(channel.id).slice(-200);
     engine.hub.join(

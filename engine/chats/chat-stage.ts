@@ -8,6 +8,7 @@ import {
 } from "../agents/agent-mind";
 import type { Approval } from "../agents/approvals";
 import type { LiveRun } from "../agents/live-run";
+import { stillFitting } from "../agents/post-reply";
 import type { OpenQuestion } from "../agents/questions";
 import { elapsed } from "../core/clock";
 import { newId } from "../core/ids";
@@ -51,8 +52,10 @@ export class ChatStage implements Stage {
     this.reply.think(text);
   }
 
-  write(text: string): void {
+  write(words: string): void {
     this.signal.throwIfAborted();
+    const text = stillFitting(this.reply.text, words);
+    if (!text) return;
     this.reply.write(text);
     if (elapsed() - this.keptAt < KEPT_EVERY_MS) return;
     this.keptAt = elapsed();

@@ -538,6 +538,31 @@ it("does not give back what the agent has got, though its answer was lost", asyn
   expect(boxText()).toBe("And");
 });
 
+it("keeps a message that never arrived when the late answer to another one does", async () => {
+  const messages: object[] = [];
+  let turns = 0;
+  engine.answer(({ path, method, body }) => {
+    if (path.includes("/messages")) return { json: { messages } };
+    if (!path.startsWith("/api/chat/") || method !== "POST") return {};
+    if (++turns === 1) return "drop";
+    messages.push({ ...JSON.parse(body).messages.at(-1), content: "And now?" });
+    return stream({ type: "start", messageId: "m2" });
+  });
+  open({ conversationId: "conv_10" });
+  await screen.findByRole("textbox", { name: /^Message to/ });
+  await say("Is anybody there?");
+  await screen.findByRole("button", { name: "Retry" });
+  await say("And now?");
+  await screen.findByText("Waiting for Almanac’s answer…");
+  await user.type(screen.getByRole("textbox", { name: /^Message to/ }), "Well");
+  messages.push({ id: "m2", role: "assistant", content: "Here I am." });
+  window.dispatchEvent(new Event("focus"));
+  await screen.findByText("Here I am.");
+  screen.getByText("Is anybody there?");
+  screen.getByRole("button", { name: "Retry" });
+  expect(boxText()).toBe("Well");
+});
+
 it("shows on the way back to the window what was said on another machine", async () => {
   const messages = [
     { id: "m1", role: "user", content: "How cold was it?" },

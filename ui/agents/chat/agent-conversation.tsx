@@ -7,6 +7,7 @@ import { AgentChatView, type ChatChoices } from "./agent-chat-view";
 import { type AgentConversationProps, headerSkin } from "./agent-conversation-props";
 import { fetchConversationRows, threadMessages } from "./conversation-history";
 import { runningThread } from "./live-threads";
+import { unheardQuestions } from "./use-kept-draft";
 
 /** What is on screen: a thread, and what it was begun with. */
 interface OpenThread {
@@ -52,8 +53,11 @@ export function AgentConversation(props: AgentConversationProps) {
   const onHostReplyArrived = useCallback(
     (id: string, rows: readonly unknown[], choices: ChatChoices) =>
       setOpen((before) => {
-        const thread = new ChatThread(threadMessages(rows));
-        // What the user has begun to write meanwhile stays.
+        const stored = threadMessages(rows);
+        // What never got there stays below, and so does what the user has begun to write.
+        const unheard = unheardQuestions(before?.thread.state.getState().messages ?? []);
+        const left = unheard.filter(([question]) => !stored.some(({ id }) => id === question.id));
+        const thread = new ChatThread([...stored, ...left.flat()]);
         if (before) {
           thread.draft.setState(before.thread.draft.getState());
           before.thread.draft.setState(NO_DRAFT);

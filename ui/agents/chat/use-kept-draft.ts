@@ -19,7 +19,23 @@ const SENT = "qor:chat-sent:";
 
 const isBegun = ({ id, key, parts }: ThreadMessage) => id !== key || parts.length > 0;
 
-/** What was sent and the engine has not begun to answer: it may never have got there. */
+/** Questions that the engine has not begun to answer, each with its reply: they may never have got there. */
+export function unheardQuestions(messages: readonly ThreadMessage[]): [ThreadMessage, ThreadMessage][] {
+  const isLost = (reply: ThreadMessage) => {
+    const { status } = reply;
+    if (isBegun(reply)) return false;
+    // The machine of an agent's owner may answer later all the same.
+    return status.type === "running" || (status.type === "failed" && !parseDedicatedHostError(status.error));
+  };
+  return messages.flatMap((question, at) => {
+    const reply = messages[at + 1];
+    if (question.role !== "user" || !reply || !isLost(reply)) return [];
+    const text = messageText(question);
+    const isWrittenAnew = messages.slice(at + 1).some((later) => later.role === "user" && messageText(later) === text);
+    return isWrittenAnew ? [] : [[question, reply]];
+  });
+}
+
 interface Unheard {
   text: string;
   files: readonly SentAttachment[];
@@ -29,21 +45,13 @@ interface Unheard {
   among: number;
 }
 
-function unheardIn({ messages }: ThreadState, sentIn: string | null): Unheard[] {
-  const isLost = (reply: ThreadMessage | undefined) => {
-    if (!reply || isBegun(reply)) return false;
-    const { status } = reply;
-    // The machine of an agent's owner may answer later all the same.
-    return status.type === "running" || (status.type === "failed" && !parseDedicatedHostError(status.error));
-  };
-  const questions = messages.filter(({ role }) => role === "user");
-  return questions.flatMap((question, at) => {
-    const text = messageText(question);
-    const isWrittenAnew = questions.slice(at + 1).some((later) => messageText(later) === text);
-    if (isWrittenAnew || !isLost(messages[messages.indexOf(question) + 1])) return [];
-    return [{ text, files: question.attachments ?? [], sentIn, among: questions.length - at }];
-  });
-}
+const unheardIn = ({ messages }: ThreadState, sentIn: string | null): Unheard[] =>
+  unheardQuestions(messages).map(([question]) => ({
+    text: messageText(question),
+    files: question.attachments ?? [],
+    sentIn,
+    among: messages.slice(messages.indexOf(question)).filter(({ role }) => role === "user").length,
+  }));
 
 interface ChatPlace {
   /** The agent, and the project in which it works. */
