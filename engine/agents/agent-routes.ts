@@ -50,8 +50,8 @@ export function registerAgents(api: Api, engine: Engine): void {
     const conversation = wanted.conversation_id ? conversations.get(wanted.conversation_id) : undefined;
     const isOwn = conversation?.user_id === person.id;
     const approvals = [
-      ...(channel ? turns.approvals.pendingInChannel(channel.id) : []),
-      ...(isOwn ? turns.approvals.pendingInConversation(conversation.id) : []),
+      ...(channel ? turns.approvals.pendingIn(channel.id) : []),
+      ...(isOwn ? turns.approvals.pendingIn(conversation.id) : []),
       ...(wanted.own ? turns.approvals.pendingOf(person.id) : []).filter(
         ({ channel_id: id }) => !id || openChannel(id),
       ),

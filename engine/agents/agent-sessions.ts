@@ -90,7 +90,9 @@ export class AgentSessions {
       })),
     };
     // Whoever begins anew has put up with the failure.
-    this.forget(({ channelId, agent_name }) => channelId === session.channelId && agent_name === session.agent_name);
+    this.forget(
+      this.failed("scope = ?", session.channelId).filter(({ agent_name }) => agent_name === session.agent_name),
+    );
     const live: LiveSession = { session, cancel: () => {}, resume: () => {} };
     this.live.set(session.id, live);
     run.onStandstill = (stands) => this.standStill(session, stands);
@@ -201,20 +203,22 @@ export class AgentSessions {
     return this.kept.list(channelId).map(shown);
   }
 
-  private forget(test: (session: Session) => boolean): void {
-    for (const session of this.kept.list()) {
-      if (session.status !== "failed" || !test(session)) continue;
+  private failed(condition: string, value: string): Session[] {
+    return this.kept.find("failed_sessions", `data ->> 'status' = 'failed' AND ${condition}`, value);
+  }
+
+  private forget(sessions: Session[]): void {
+    for (const session of sessions)
       this.engine.store.write(() => {
         this.kept.remove(session.id);
         if (this.engine.channels.byId(session.channelId))
           this.engine.hub.publish(session.channelId, { type: "session_deleted", sessionId: session.id });
       });
-    }
   }
 
   /** Takes away what failed long ago. */
   expire(now = Date.now()): void {
-    this.forget(({ created_at }) => Date.parse(created_at) < now - shownFor);
+    this.forget(this.failed("data ->> 'created_at' < ?", new Date(now - shownFor).toISOString()));
   }
 
   /** Ends what an earlier start of the engine left running, unless it waits for a person and goes on then. */
@@ -230,7 +234,9 @@ export class AgentSessions {
 
   /** Ends the session of a run that waited for a person over a restart. What came of it is in the run's last words. */
   endLeft(runId: string, words: string, trouble?: string): void {
-    const session = this.kept.list().find((kept) => kept.runId === runId && kept.status === "waiting_input");
+    const session = this.kept
+      .find("sessions_of_run", "data ->> 'runId' = ?", runId)
+      .find(({ status }) => status === "waiting_input");
     if (!session || this.live.has(session.id)) return;
     if (trouble) {
       this.tell("session_updated", failedWith(session, trouble));

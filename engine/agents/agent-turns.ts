@@ -65,7 +65,7 @@ export class AgentTurns {
     this.clock = new TurnClock(engine.store);
     this.open = new OpenTurns(engine, this.clock);
     this.expiry = setInterval(() => {
-      this.heldCalls.expire();
+      void this.heldCalls.expire();
       this.sessions.expire();
     }, 15_000);
     this.expiry.unref();
@@ -96,11 +96,14 @@ export class AgentTurns {
   }
 
   /** What comes from outside counts for its channel. */
-  private startFor(place: Place, occasion: Occasion, cause: string): void {
+  private hasRoomFor(place: Place): boolean {
     const isSame = (other: Place) =>
       place.startedBy ? other.startedBy === place.startedBy : !other.startedBy && other.channel.id === place.channel.id;
-    const open = [...this.stages, ...this.queued].filter((turn) => isSame(turn.place)).length;
-    if (open < mostOpenInChannels) void this.start(place, occasion, { cause });
+    return [...this.stages, ...this.queued].filter((turn) => isSame(turn.place)).length < mostOpenInChannels;
+  }
+
+  private startFor(place: Place, occasion: Occasion, cause: string): void {
+    if (this.hasRoomFor(place)) void this.start(place, occasion, { cause });
     else postReply(this.engine, { ...place, text: tooManyOpen, metadata: unfinished });
   }
 
@@ -110,13 +113,9 @@ export class AgentTurns {
   }
 
   /** Sends an agent to a task of its channel, if that is still to be done when its turn comes. */
-  workOnTask(
-    place: Place,
-    task: Extract<Occasion, { kind: "task" }>,
-    runId: string,
-    isWanted: () => boolean,
-  ): Promise<void> {
-    return this.start(place, task, { continues: runId, isWanted });
+  workOnTask(place: Place, task: Extract<Occasion, { kind: "task" }>, runId: string, isWanted: () => boolean): void {
+    if (this.hasRoomFor(place)) void this.start(place, task, { continues: runId, isWanted });
+    else this.engine.channelTaskWork.end(runId, tooManyOpen, "failed");
   }
 
   /** Ends a turn whose work nobody needs any more. */
@@ -146,7 +145,10 @@ export class AgentTurns {
     for (const turn of this.queued) if (isMeant(turn.place.channel.id, turn.place.agent.id)) turn.isCalledOff = true;
     const live = [...this.stages].filter(({ place }) => isMeant(place.channel.id, place.agent.id));
     const asked = this.questions.list().filter(({ channelId, agentId }) => isMeant(channelId, agentId));
-    const held = this.approvals.pending().filter(({ channel_id, agent_id }) => isMeant(channel_id, agent_id));
+    const { channelId } = wanted;
+    const held = (channelId ? this.approvals.pendingIn(channelId) : this.approvals.pending()).filter(
+      ({ channel_id, agent_id }) => isMeant(channel_id, agent_id),
+    );
     const runIds = [
       live.map(({ run }) => run.id),
       asked.map(({ traceId }) => traceId),

@@ -110,6 +110,19 @@ export class Approvals {
     return this.list({ status: "pending", limit: -1 });
   }
 
+  private findPending(index: string, condition: string, value: string): Approval[] {
+    return this.all.find(index, `data ->> 'status' = 'pending' AND ${condition}`, value);
+  }
+
+  /** Of those that nobody has decided in time, the one whose time ended first. */
+  firstOverdue(): Approval | undefined {
+    return this.read(
+      `INDEXED BY approvals_by_end WHERE kind = 'approval' AND data ->> 'status' = 'pending'
+       AND data ->> 'expires_at' <= :now ORDER BY data ->> 'expires_at' LIMIT 1`,
+      { now: new Date().toISOString() },
+    )[0];
+  }
+
   /** Oldest first. */
   ofRun(id: string): Approval[] {
     return this.read(
@@ -118,11 +131,9 @@ export class Approvals {
     );
   }
 
-  /** Oldest first, as in a conversation. */
-  pendingInChannel(id: string): Approval[] {
-    return this.pending()
-      .filter(({ channel_id }) => channel_id === id)
-      .reverse();
+  /** Those of a channel or conversation, oldest first. */
+  pendingIn(placeId: string): Approval[] {
+    return this.findPending("waiting_approvals", "scope = ?", placeId);
   }
 
   /** That of a tool call, by the run that makes it. */
@@ -130,17 +141,9 @@ export class Approvals {
     return this.ofRun(runId).findLast(({ tool_call_id }) => tool_call_id === callId);
   }
 
-  pendingInConversation(id: string): Approval[] {
-    return this.pending()
-      .filter(({ conversation_id }) => conversation_id === id)
-      .reverse();
-  }
-
   /** Those that a person's own wishes led to, oldest first. */
   pendingOf(personId: string): Approval[] {
-    return this.pending()
-      .filter(({ principal_id }) => principal_id === personId)
-      .reverse();
+    return this.findPending("approvals_of_person", "data ->> 'principal_id' = ?", personId);
   }
 
   isNeeded(agentId: string, toolName: string, args: Record<string, unknown>): boolean {

@@ -23,9 +23,11 @@ export class HeldCalls {
     by: string,
     scope?: string,
   ): Promise<[Approval, ToolOutcome]> {
-    this.expire();
+    this.engine.scheduler.noticeTimeSet();
+    const asked = this.approvals.get(id);
+    if (asked?.status === "pending" && asked.expires_at <= new Date().toISOString()) this.giveUp(id);
     const { agentControl } = this.engine;
-    const agentId = this.approvals.get(id)?.agent_id ?? "";
+    const agentId = asked?.agent_id ?? "";
     if (status === "approved" && agentControl.isHeld(agentId))
       throw new Refusal(409, "A person has control of this agent. Hand it back first.", { code: "run_paused" });
     const approval = this.approvals.decide(id, status, by, scope);
@@ -71,15 +73,20 @@ export class HeldCalls {
     return true;
   }
 
-  /** Ends those that nobody decided in time. */
-  expire(): void {
+  /** Ends those that nobody decided in time, one by one: hundreds may have been asked for together. */
+  async expire(): Promise<void> {
     this.engine.scheduler.noticeTimeSet();
-    const now = new Date().toISOString();
-    for (const { id, expires_at } of this.approvals.pending()) {
-      if (expires_at > now) continue;
-      const approval = this.approvals.decide(id, "expired", null);
-      this.goOn(approval, refusedOutcome(approval));
+    while (!this.engine.closing.aborted) {
+      const overdue = this.approvals.firstOverdue();
+      if (!overdue) return;
+      this.giveUp(overdue.id);
+      await this.engine.line.next("");
     }
+  }
+
+  private giveUp(id: string): void {
+    const approval = this.approvals.decide(id, "expired", null);
+    this.goOn(approval, refusedOutcome(approval));
   }
 
   /** Those that ran when the engine was stopped: their runs have not gone on since. */

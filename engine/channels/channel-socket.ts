@@ -135,7 +135,7 @@ function attach(
       engine.channels.byId(channel.id)?.status === "active" && engine.channels.member(channel.id, person.id);
     if (!isMember) return socket.close(1000, NO_LONGER_MEMBER);
     if (!engine.hub.hasRoomFor(channel.id, person.id)) return socket.close(4029, "too many connections");
-    const pending = engine.turns.approvals.pendingInChannel(channel.id).slice(-200);
+    const pending = engine.turns.approvals.pendingIn(channel.id).slice(-200);
     engine.hub.join(
       connection,
       since !== null && Number.isSafeInteger(since) && since >= 0 ? since : null,

@@ -223,7 +223,7 @@ export class Chats {
     this.engine.store.write(() => {
       for (const stage of this.stages)
         if (stage.run.origin.conversationId === conversationId) stage.run.stop(new Stopped());
-      for (const { id } of approvals.pendingInConversation(conversationId)) approvals.decide(id, "cancelled", null);
+      for (const { id } of approvals.pendingIn(conversationId)) approvals.decide(id, "cancelled", null);
       for (const question of questions.inConversation(conversationId)) {
         this.waiting.delete(question.id);
         questions.close(question, { kind: "skipped" }, "");

@@ -21,6 +21,9 @@ interface InboxItem {
 
 const kinds: InboxItem["type"][] = ["approval", "awaiting_input", "channel_ask", "review", "bot_draft"];
 
+/** Calls can be looked at whole before they are decided. */
+const beginningOf = (text: string) => (text.length > 1000 ? `${text.slice(0, 999)}…` : text);
+
 /** All that waits for an administrator, from wherever it comes. */
 export function registerInbox(api: Api, engine: Engine): void {
   const { agents, channels, store, turns } = engine;
@@ -36,7 +39,7 @@ export function registerInbox(api: Api, engine: Engine): void {
         agent_id: approval.agent_id,
         agent_name: approval.agent_name,
         title: approval.tool_name,
-        question: approval.message,
+        question: approval.message && beginningOf(approval.message),
         created_at: approval.created_at,
         expires_at: approval.expires_at,
         origin: {

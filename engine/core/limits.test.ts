@@ -276,6 +276,26 @@ test("agents who are called together begin and go on one by one, and the engine 
   expect(new Set(pieces).size).toBe(12);
 });
 
+test("what agents wait for in one channel is not read where another is opened, and agents begin and end their work", async () => {
+  const jonas = await signIn(await openSample(), "Jonas");
+  const { id, slug } = (await jonas.post("/api/channels", { name: "Roads" })).body.channel;
+  await jonas.post(`/api/channels/${slug}/members`, { memberId: "agt_almanac", memberType: "agent" });
+  const give = (channel: string, title: string) =>
+    jonas.post(`/api/channels/${channel}/tasks`, { title, assignedTo: "agt_almanac" });
+  await give("frost-alerts", "tell them of the ice");
+  const waiting = () => jonas.pendingApprovals();
+  await vi.waitFor(async () => expect(JSON.stringify(await waiting())).toContain("of the ice"));
+  const read = vi.spyOn(JSON, "parse");
+  await jonas.get(`/api/user/pending?channel_id=${id}`);
+  await give(slug, "look at the road");
+  await vi.waitFor(async () =>
+    expect((await jonas.get(`/api/channels/${slug}/tasks`)).body.tasks[0].status).toBe("review"),
+  );
+  const parsed = read.mock.calls.map(([text]) => text);
+  read.mockRestore();
+  expect(parsed.filter((text) => text.includes("of the ice"))).toEqual([]);
+});
+
 test("so many agents may wait for one person, with as much of what was said before as they can take in", {
   timeout: 30_000,
 }, async () => {

@@ -283,4 +283,16 @@ export const migrations: Record<number, string> = {
   23: `
   CREATE INDEX memory_by_name ON records (scope, data ->> 'category', data ->> 'key') WHERE kind = 'channel_memory';
   `,
+  // Hundreds of agents may wait for leave, each with long texts, and others begin and end their work meanwhile.
+  24: `
+  CREATE INDEX sessions_of_run ON records (data ->> 'runId') WHERE kind = 'agent_session';
+  CREATE INDEX failed_sessions ON records (scope, position, id)
+    WHERE kind = 'agent_session' AND data ->> 'status' = 'failed';
+  CREATE INDEX waiting_approvals ON records (scope, position, id)
+    WHERE kind = 'approval' AND data ->> 'status' = 'pending';
+  CREATE INDEX approvals_by_end ON records (data ->> 'expires_at')
+    WHERE kind = 'approval' AND data ->> 'status' = 'pending';
+  CREATE INDEX approvals_of_person ON records (data ->> 'principal_id', position, id)
+    WHERE kind = 'approval' AND data ->> 'status' = 'pending';
+  `,
 };
