@@ -136,6 +136,8 @@ export class FlowRuns {
           : { status: "failed", end_reason: undefined, error: messageOf(error) };
     }
     this.underWay.delete(run.id);
+    // Those of a deleted workflow end together, and they may be thousands.
+    await engine.line.next("ended workflows");
     if (!engine.closing.aborted)
       await engine.store.writeInTime(() => {
         records.remove(run.id);
