@@ -44,6 +44,24 @@ test("a list carries the beginning of a long description and says so, the task i
   expect((await boards(jonas, "GET", `/tasks/key/${moved.taskKey}`)).body.data.description).toBe("Done.");
 });
 
+test("the note to a reviewer stands in the task and not in the lists, until the review is done", async () => {
+  const jonas = await signIn(await openSample(), "Jonas");
+  const { id } = (await boards(jonas, "POST", "/tasks", { title: "Oil the hinges" })).body.data;
+  const reviewerAgentId = (await jonas.get("/api/auth/me")).body.user.id;
+  await boards(jonas, "POST", `/tasks/${id}/review-request`, { reviewerAgentId, note: "Look at the lower one." });
+  await boards(jonas, "PUT", `/tasks/${id}`, { status: "review" });
+  const requests = async () => {
+    const [listed] = (await boards(jonas, "GET", "/tasks")).body.data;
+    return [listed, (await boards(jonas, "GET", `/tasks/${id}`)).body.data].map(
+      (task) => task.provenance?.reviewRequest,
+    );
+  };
+  const asked = { reviewerAgentId, requestedBy: expect.any(String), requestedAt: expect.any(String) };
+  expect(await requests()).toEqual([asked, { ...asked, note: "Look at the lower one." }]);
+  await boards(jonas, "POST", `/tasks/${id}/review-resolve`, { resolution: "approved" });
+  expect(await requests()).toEqual([undefined, undefined]);
+});
+
 test("long texts keep nobody waiting who looks at all tasks: of descriptions, and of agents that wait there", async () => {
   const jonas = await signIn(await openSample(), "Jonas");
   const description = "Oil ".repeat(25_000);

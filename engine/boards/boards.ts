@@ -44,6 +44,11 @@ const mostTold = 1000;
 /** What else than notifications can tell of. */
 export type BoardEvent = "create" | "status" | "comment";
 
+function withNote(task: Task, note?: string): Task {
+  const request = task.provenance?.reviewRequest;
+  return request ? { ...task, provenance: { reviewRequest: { ...request, note } } } : task;
+}
+
 /** The task boards of the workspace, and who is told of what happens there. */
 export class Boards {
   readonly boards: Records<Board>;
@@ -52,8 +57,8 @@ export class Boards {
   readonly listeners = new Set<(task: Task, event: BoardEvent, text: string) => void>();
   /** Of a long description only the beginning: whoever looks at all tasks would else read every word of them. */
   private readonly tasks: Records<Task>;
-  /** How long descriptions go on. */
-  private readonly endings: Records<{ id: string; text: string }>;
+  /** What lists leave out of a task: how a long description goes on, and what somebody asks a review with. */
+  private readonly endings: Records<{ id: string; text: string; note?: string }>;
   private readonly history: Records<HistoryEvent>;
   private readonly watchers: Records<{ id: string; userId: string }>;
 
@@ -75,15 +80,19 @@ export class Boards {
       ? this.tasks.find("board_tasks_by_number", `${numberOfTask} = CAST(? AS INTEGER)`, number)[0]
       : this.tasks.get(idOrKey);
     const ending = task && this.endings.get(task.id);
-    return ending ? { ...task, description: task.description + ending.text } : task;
+    if (!ending) return task;
+    const { text, note } = ending;
+    const whole = { ...task, description: task.description + text };
+    return note ? withNote(whole, note) : whole;
   }
 
   private keep(task: Task, position?: string): void {
     const { id, description } = task;
     const text = description.slice(longestBeginning);
+    const note = task.provenance?.reviewRequest?.note;
     this.engine.store.write(() => {
-      this.tasks.put("", { ...task, description: description.slice(0, longestBeginning) }, position);
-      if (text) this.endings.put("", { id, text });
+      this.tasks.put("", withNote({ ...task, description: description.slice(0, longestBeginning) }), position);
+      if (text || note) this.endings.put("", { id, text, note });
       else this.endings.remove(id);
     });
   }
@@ -94,7 +103,7 @@ export class Boards {
     return task;
   }
 
-  /** In the order in which they were made, with the beginnings of long descriptions. */
+  /** In the order in which they were made, with the beginnings of long descriptions and no notes to reviewers. */
   allTasks(): Task[] {
     return this.tasks.list();
   }

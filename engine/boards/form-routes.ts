@@ -6,7 +6,7 @@ import { recordsOf } from "../core/records";
 import { notFound } from "../core/refusal";
 import type { Engine } from "../engine";
 import { boardRoutes } from "./board-api";
-import { longestDescription } from "./task";
+import { fitAsLabels, longestDescription } from "./task";
 
 const field = z.object({
   id: z.string().min(1).max(100),
@@ -32,7 +32,7 @@ const shape = {
   description: z.string().max(20_000).default(""),
   createsTask: z.boolean().default(false),
   defaultPriority: z.enum(["low", "medium", "high", "urgent"]).nullish(),
-  defaultLabels: z.array(z.string().max(100)).max(50).default([]),
+  defaultLabels: z.array(z.string().max(100)).max(50).refine(fitAsLabels).default([]),
   fields: z
     .array(field)
     .max(200)

@@ -51,20 +51,20 @@ export function registerMyWork(api: Api, engine: Engine): void {
         .filter(({ status }) => status !== "running")
         .map((run) => run.task_id),
     );
-    const buckets = new Map(bucketNames.map((name) => [name, [] as object[]]));
+    const buckets = new Map(bucketNames.map((name) => [name, [] as Task[]]));
     for (const task of boards.allTasks()) {
-      const why = relation(task);
       const isMine = task.ownerId === person.id || task.assignedAgentId === person.id;
       const isWaiting = isMine && (waiting.has(task.id) || (task.status === "review" && task.ownerId === person.id));
-      const bucket = why && bucketOf(task, isWaiting, today, tzOffsetMinutes);
-      if (bucket) buckets.get(bucket)?.push({ ...listedTasks(engine, [task])[0], relation: why });
+      const bucket = relation(task) && bucketOf(task, isWaiting, today, tzOffsetMinutes);
+      if (bucket) buckets.get(bucket)?.push(task);
     }
+    const shown = (task: Task) => ({ ...listedTasks(engine, [task])[0], relation: relation(task) });
     const open = [...buckets].filter(([name]) => name !== "done_today");
     return {
       buckets: Object.fromEntries(
         [...buckets].map(([name, items]) => [
           name,
-          { items: items.slice(0, mostShown), total: items.length, truncated: items.length > mostShown },
+          { items: items.slice(0, mostShown).map(shown), total: items.length, truncated: items.length > mostShown },
         ]),
       ),
       openTotal: open.reduce((sum, [, items]) => sum + items.length, 0),

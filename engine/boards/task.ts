@@ -26,6 +26,9 @@ export const longestTitle = 300;
 /** Of a description in a list. */
 export const longestListed = 500;
 export const longestDescription = 100_000;
+/** In letters, of all labels together: each list of tasks carries them. */
+const longestLabels = 500;
+export const fitAsLabels = (labels: string[]): boolean => labels.join("").length <= longestLabels;
 
 export interface Task {
   id: string;

@@ -6,7 +6,7 @@ import { recordsOf } from "../core/records";
 import { notFound, Refusal } from "../core/refusal";
 import type { Engine } from "../engine";
 import { boardRoutes } from "./board-api";
-import type { Task } from "./task";
+import { fitAsLabels, type Task } from "./task";
 
 const sources = ["manual", "github", "slack", "email", "api", "integration"] as const;
 const priorities = ["low", "medium", "high", "urgent"] as const;
@@ -40,7 +40,7 @@ export const triageOf = ({ store }: Engine) => recordsOf<TriageItem>(store, "boa
 const longestInList = 2000;
 /** Everybody who looks at the requests gets all of them. */
 const reason = z.string().trim().max(2000).optional();
-const labels = z.array(z.string().trim().min(1).max(100)).max(50).default([]);
+const labels = z.array(z.string().trim().min(1).max(100)).max(50).refine(fitAsLabels).default([]);
 const priority = z.enum(priorities).optional();
 
 const action = z.discriminatedUnion("action", [
