@@ -1,7 +1,7 @@
 import { type ChildProcess, spawn, spawnSync } from "node:child_process";
 import { createHash } from "node:crypto";
 import { once } from "node:events";
-import { cpSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { cpSync, mkdirSync, mkdtempSync, readFileSync, renameSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { text } from "node:stream/consumers";
@@ -45,19 +45,19 @@ afterEach(() => {
   rmSync(folder, { recursive: true, force: true, maxRetries: 5 });
 });
 
-function launch(before: string[] = []): ChildProcess {
-  const [command = "", ...args] = [...before, process.execPath, "scripts/start.mjs"];
+function launch(before: string[] = [], after: string[] = [], engine = "http://127.0.0.1:9"): ChildProcess {
+  const [command = "", ...args] = [...before, process.execPath, "scripts/start.mjs", ...after];
   const child = spawn(command, args, {
     cwd: folder,
-    env: { ...process.env, QOR_ENGINE_URL: "http://127.0.0.1:9", QOR_HEADLESS: "1" },
+    env: { ...process.env, QOR_ENGINE_URL: engine, QOR_HEADLESS: "1" },
     stdio: ["ignore", "pipe", "pipe"],
   });
   started.push(child);
   return child;
 }
 
-async function start(before?: string[]): Promise<string> {
-  const { stdout, stderr } = launch(before);
+async function start(...how: Parameters<typeof launch>): Promise<string> {
+  const { stdout, stderr } = launch(...how);
   return stdout && stderr ? (await Promise.all([text(stdout), text(stderr)])).join("") : "";
 }
 
@@ -84,6 +84,18 @@ test("a build that fails or is killed half-way leaves the last one to start with
   await once(killed, "exit");
   change("broken again");
   expect(await start()).toContain("host one");
+});
+
+test("a link starts the client with the engine that it had last", async () => {
+  change("at ' + process.env.QOR_ENGINE_URL + '");
+  await start([], [], "http://127.0.0.1:8");
+  expect(await start([], ["--alone", "qor://channel/lab"], "")).toContain("host at http://127.0.0.1:8");
+});
+
+test("where nothing can be built, the start says so at once", async () => {
+  renameSync(folder, `${folder} C#`);
+  folder += " C#";
+  expect(await start()).toMatch(/^Tamberlyn can't be built where a folder has # .* C#\/?\n$/);
 });
 
 test("two starts at once build one after the other, and once", async () => {

@@ -46,6 +46,8 @@ export async function unlessDone(isDone, work) {
 export async function ensurePackages() {
   if (Number(process.versions.node.split(".")[0]) < 20)
     stop(`Tamberlyn needs Node.js 20 or later; this is ${process.version}.`);
+  // What builds the pages takes the rest of the path for something else.
+  if (/[#?]/.test(root)) stop(`Tamberlyn can't be built where a folder has # or ? in its name. Move it out of ${root}`);
   const digest = createHash("sha256")
     .update(readFileSync(join(root, "package-lock.json")))
     .digest("hex");

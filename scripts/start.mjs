@@ -1,6 +1,6 @@
 // `npm start` and `npm run dev`: the local engine with its sample workspace, and the client.
 import { fork } from "node:child_process";
-import { mkdirSync } from "node:fs";
+import { mkdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { buildOrKeepLast } from "./build.mjs";
 import { standInEnvironment } from "./claude-stand-in/environment.mjs";
@@ -28,6 +28,7 @@ process.on("SIGINT", () => stopAll(130));
 process.on("SIGTERM", () => stopAll(143));
 
 const home = join(root, ".tamberlyn");
+const clientFolder = process.env.QOR_USER_DATA ?? join(home, "client");
 
 /** A sentence where the person can do something about it, else all that is known. */
 function explain(error) {
@@ -37,11 +38,30 @@ function explain(error) {
   return isKept ? `Tamberlyn may not write in ${root}.` : error;
 }
 
+/**
+ * A link starts the client in an environment that says nothing of the engine. It is to be the one with which the client was
+ * started last; without a note that is the local one.
+ */
+function recallEngine() {
+  const note = join(clientFolder, "engine.json");
+  try {
+    if (isAlone) Object.assign(process.env, JSON.parse(readFileSync(note, "utf8")));
+    else if (process.env.QOR_ENGINE_URL) {
+      const { QOR_ENGINE_URL, QOR_ENGINE_PLAIN_URL, NODE_EXTRA_CA_CERTS } = process.env;
+      mkdirSync(clientFolder, { recursive: true, mode: 0o700 });
+      writeFileSync(note, JSON.stringify({ QOR_ENGINE_URL, QOR_ENGINE_PLAIN_URL, NODE_EXTRA_CA_CERTS }));
+    } else rmSync(note, { force: true });
+  } catch {
+    // There is no note, or no room for one, which only a link would miss.
+  }
+}
+
 try {
   await ensurePackages();
   await buildOrKeepLast({ pages: !isDev, explain });
   process.env.QOR_BROWSER = await ensureBrowser();
   mkdirSync(home, { recursive: true, mode: 0o700 });
+  recallEngine();
 } catch (error) {
   console.error(explain(error));
   process.exit(1);
@@ -89,7 +109,7 @@ if (!process.env.QOR_ENGINE_URL) {
 
 const env = {
   ...engineEnvironment,
-  QOR_USER_DATA: process.env.QOR_USER_DATA ?? join(home, "client"),
+  QOR_USER_DATA: clientFolder,
   QOR_KEYRING_FILE: process.env.QOR_KEYRING_FILE ?? join(home, "keyring"),
 };
 if (hasStandIn) Object.assign(env, standInEnvironment(join(home, "claude-stand-in")));

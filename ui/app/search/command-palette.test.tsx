@@ -142,6 +142,12 @@ describe("the search of the new look", () => {
     expect(sessionStorage.getItem("qor:pendingChannel")).toBe(opens);
   });
 
+  it.each(["Activity", "Threads", "Drafts"])("opens %s, which stands in the sidebar or the rail", async (name) => {
+    const user = await openPalette({ role: "admin" });
+    await user.keyboard(`${name.toLowerCase()}{Enter}`);
+    expect(sessionStorage.getItem(`qor:pending${name}`)).toBe("1");
+  });
+
   it("takes a typed channel as the place to search, and Backspace takes it away without a letter", async () => {
     const user = await openPalette();
     await screen.findByText("Ines Haverkamp");

@@ -9,9 +9,12 @@ import {
   FolderOpen,
   Hammer,
   Hash,
+  Inbox,
   Library,
   type LucideIcon,
   MessageSquare,
+  MessageSquareText,
+  PencilLine,
   SquareTerminal,
   Target,
   Users,
@@ -49,6 +52,30 @@ const BUILD_APP: Command = {
 const inNewLook = (isNewLook: boolean) => isNewLook;
 
 const OWN_LISTS: readonly Command[] = [
+  {
+    id: "activity",
+    label: "Activity",
+    hint: "What is new for you",
+    icon: Inbox,
+    place: { kind: "activity" },
+    applies: inNewLook,
+  },
+  {
+    id: "threads",
+    label: "Threads",
+    hint: "Replies in threads that you follow",
+    icon: MessageSquareText,
+    place: { kind: "threads" },
+    applies: inNewLook,
+  },
+  {
+    id: "drafts",
+    label: "Drafts",
+    hint: "What you have not sent yet",
+    icon: PencilLine,
+    place: { kind: "drafts" },
+    applies: inNewLook,
+  },
   {
     id: "later",
     label: "Later",

@@ -122,13 +122,18 @@ export const appConnectionHandOff: HandOff<PlaceFields["app-connection"]> = {
   },
 };
 
-export const activityHandOff: HandOff<object> = {
-  event: "qor:open-activity",
-  keys: ["qor:pendingActivity"],
+/** A place of which there is but one. */
+const asFlag = (event: string, key: string): HandOff<object> => ({
+  event,
+  keys: [key],
   put: () => ["1"],
   find: ([flag]) => flag ?? null,
   parse: () => ({}),
-};
+});
+
+export const activityHandOff = asFlag("qor:open-activity", "qor:pendingActivity");
+export const threadsHandOff = asFlag("qor:open-threads", "qor:pendingThreads");
+export const draftsHandOff = asFlag("qor:open-drafts", "qor:pendingDrafts");
 
 export const taskHandOff: HandOff<PlaceFields["task"]> = {
   event: TASK_EVENT,

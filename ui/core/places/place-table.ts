@@ -8,9 +8,11 @@ import {
   conversationHandOff,
   deliverableHandOff,
   directMessageHandOff,
+  draftsHandOff,
   type HandOff,
   projectHandOff,
   taskHandOff,
+  threadsHandOff,
 } from "./hand-off";
 import type { PlaceFields, PlaceKind } from "./place";
 
@@ -55,6 +57,8 @@ export const PLACES: PlaceTable = {
     handOff: appConnectionHandOff,
   },
   activity: { address: inShell, handOff: activityHandOff },
+  threads: { address: inShell, handOff: threadsHandOff },
+  drafts: { address: inShell, handOff: draftsHandOff },
 
   boards: { address: (_, isAdmin) => boardsAddress(isAdmin), handOff: boardsHandOff },
   task: { address: ({ id }, isAdmin) => (isValidRunId(id) ? boardsAddress(isAdmin) : null), handOff: taskHandOff },

@@ -12,6 +12,10 @@ export interface PlaceFields {
   /** Where an app is tied to the server at this address. */
   "app-connection": { appId: string; url: string };
   activity: object;
+  /** The activity's tab of followed threads. */
+  threads: object;
+  /** What is half written in any conversation. */
+  drafts: object;
   /** The task boards. The shell hears of them when a task is opened, which the boards then take. */
   boards: { taskId?: string | null };
   task: { id: string };

@@ -43,6 +43,7 @@ const CASES: Case[] = [
   },
   { place: { kind: "app-connection", appId: "acme..crm", url: "https://crm.example" }, at: null },
   { place: { kind: "activity" }, at: "/chat", told: [["activity", {}]] },
+  { place: { kind: "threads" }, at: "/chat", told: [["threads", {}]] },
   {
     place: { kind: "task", id: "t1" },
     at: "/chat",
@@ -77,6 +78,7 @@ const SCREENS = [
   "app",
   "app-connection",
   "activity",
+  "threads",
   "task",
 ] as const;
 type ScreenKind = (typeof SCREENS)[number];

@@ -83,6 +83,11 @@ export function useShellHandOffs({ shell, agents, ossen, lists, skin }: HandOffs
     shell.openHome();
     shell.openActivity();
   });
+  usePlaceTaker("threads", () => {
+    shell.openHome();
+    shell.openActivity("threads");
+  });
+  usePlaceTaker("drafts", () => shell.openViewAlone("drafts"));
   // The new look has folders and coding sessions beside a project: `useProjectController` opens it.
   usePlaceTaker(
     "project",
