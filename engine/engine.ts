@@ -1,5 +1,6 @@
 import { setMaxListeners } from "node:events";
 import { join } from "node:path";
+import type { FastifyReply } from "fastify";
 import { Guesses } from "./account/guesses";
 import { ToolSignIns } from "./account/tool-sign-in";
 import { ActionControl } from "./agents/action-control";
@@ -18,7 +19,7 @@ import { Conversations } from "./chats/conversations";
 import { CloudBrowsers } from "./cloud-browser/cloud-browsers";
 import { Figures } from "./console/figures";
 import { Chores } from "./core/chores";
-import type { EventStream } from "./core/event-stream";
+import { type EventStream, openEventStream } from "./core/event-stream";
 import { Effort } from "./core/limits/effort";
 import { OneByOne } from "./core/limits/one-by-one";
 import { PersonAllowances } from "./core/limits/person-allowances";
@@ -174,9 +175,13 @@ export class Engine {
     keepFlowSchedules(this);
   }
 
-  /** Keeps a stream that has no end of its own. When it must end, it says so: the pages would take a plain end for a fault. */
-  addLasting(stream: EventStream, person: Person | null): void {
-    stream.onClose(this.lines.add(person?.id ?? null, () => stream.end({ type: "heartbeat", reconnect: true })));
+  /** Opens a stream that has no end of its own. When it must end, it says so: the pages would take a plain end for a fault. */
+  openLasting(reply: FastifyReply, person: Person | null): EventStream {
+    const personId = person?.id ?? null;
+    this.lines.refuseTooMany(personId);
+    const stream = openEventStream(reply);
+    stream.onClose(this.lines.add(personId, () => stream.end({ type: "heartbeat", reconnect: true })));
+    return stream;
   }
 
   async close(): Promise<void> {

@@ -1,6 +1,5 @@
 import { z } from "zod";
 import type { AdminCall, Api } from "../core/api";
-import { openEventStream } from "../core/event-stream";
 import { once } from "../core/once";
 import { limit } from "../core/paging";
 import { notFound } from "../core/refusal";
@@ -28,12 +27,11 @@ export function registerApprovals(api: Api, engine: Engine): void {
   });
 
   api.admin("GET /api/admin/approvals/stream", ({ person, reply }) => {
-    const stream = openEventStream(reply);
+    const stream = engine.openLasting(reply, person);
     const listener: Parameters<typeof approvals.listeners.add>[0] = (event) =>
       stream.send(event.type === "approval.created" ? { ...event, data: shown(event.data) } : event);
     approvals.listeners.add(listener);
     stream.onClose(() => approvals.listeners.delete(listener));
-    engine.addLasting(stream, person);
     return reply;
   });
 

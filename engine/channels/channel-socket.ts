@@ -48,6 +48,7 @@ export function registerChannelSocket(api: Api, sockets: Sockets, engine: Engine
         throw new Refusal(401, "This ticket is not good any more.");
       memberOf(channel, person.id);
       engine.effort.refuseBusy(person.id);
+      engine.lines.refuseTooMany(person.id);
       if (!engine.hub.hasRoomFor(channel.id, person.id)) throw new Refusal(429, "You have too many connections here.");
       const since = query.get("since");
       return (socket) => {

@@ -61,6 +61,7 @@ export function registerCloudBrowsers(
     admit({ id }, query) {
       const lease = cloudBrowsers.byId(tickets.use(query.get("ticket") ?? "") ?? "");
       if (!lease || lease.id !== id) throw new Refusal(401, "This ticket is not good any more.");
+      lines.refuseTooMany(lease.userId);
       return (socket) => {
         socket.on(
           "close",

@@ -1,4 +1,5 @@
 import { once } from "node:events";
+import { get } from "node:http";
 import { connect, type Socket } from "node:net";
 import { expect, onTestFinished, test, vi } from "vitest";
 import { workedMs } from "../../src/shared/worked-ms";
@@ -347,6 +348,25 @@ test("long frames soon end a socket, and a person has only so many", async () =>
     });
   });
   expect(answer).toMatch(/^HTTP\/1.1 429 /);
+});
+
+test("somebody who opens streams without end has only so many, and others go on opening theirs", async () => {
+  const engine = await openEngine();
+  const [ada, bo] = await Promise.all([signIn(engine, "Ada"), signIn(engine, "Bo")]);
+  const headers = { Authorization: `Bearer ${ada.token}` };
+  const open = async () => {
+    const request = get(`${engine.url}/api/admin/approvals/stream`, { agent: false, headers });
+    const [{ statusCode }] = await once(request, "response");
+    return { statusCode, request };
+  };
+  const streams: Awaited<ReturnType<typeof open>>[] = [];
+  while (streams.length < 2000) streams.push(...(await Promise.all(Array.from({ length: 50 }, open))));
+  expect(new Set(streams.map(({ statusCode }) => statusCode))).toEqual(new Set([200]));
+  expect((await open()).statusCode).toBe(429);
+  await bo.socket("lab");
+  streams[0]?.request.destroy();
+  await vi.waitFor(async () => expect((await open()).statusCode).toBe(200));
+  for (const { request } of streams) request.destroy();
 });
 
 test("a socket that is refused is let go, also when who asked for it never hangs up", async () => {

@@ -1,23 +1,34 @@
+import { Refusal } from "./refusal";
+
+/** For one person: hundreds of channels on several computers. A program that opens more would soon leave none for others. */
+const mostLines = 2000;
+
 /**
  * Sockets and streams, which outlast the request that opened them. Each was let in by what its person might do then: when
  * that changes they all end, and whoever still may opens them again.
  */
 export class OpenLines {
-  private readonly lines = new Set<{ personId: string | null; end: () => void }>();
+  /** What ends them, by person. */
+  private readonly lines = new Map<string | null, Set<() => void>>();
 
-  /** Nobody stands for the administrator's secret. Answers what to call once the line has ended. */
-  add(personId: string | null, end: () => void): () => void {
-    const line = { personId, end };
-    this.lines.add(line);
-    return () => this.lines.delete(line);
+  /** To be asked before a line is opened. Nobody stands for the administrator's secret. */
+  refuseTooMany(personId: string | null): void {
+    if ((this.lines.get(personId)?.size ?? 0) >= mostLines) throw new Refusal(429, "You have too many connections.");
   }
 
-  endOf(person: string): void {
-    for (const { personId, end } of this.lines) if (personId === person) end();
+  /** Answers what to call once the line has ended. */
+  add(personId: string | null, end: () => void): () => void {
+    const own = this.lines.get(personId) ?? new Set();
+    this.lines.set(personId, own.add(end));
+    return () => own.delete(end);
+  }
+
+  endOf(personId: string): void {
+    for (const end of this.lines.get(personId) ?? []) end();
   }
 
   endAll(): void {
-    for (const { end } of this.lines) end();
+    for (const own of this.lines.values()) for (const end of own) end();
   }
 }
 

@@ -1,6 +1,6 @@
 import { z } from "zod";
 import type { Api } from "../core/api";
-import { type EventStream, openEventStream } from "../core/event-stream";
+import type { EventStream } from "../core/event-stream";
 import { limit } from "../core/paging";
 import { notFound } from "../core/refusal";
 import type { Engine } from "../engine";
@@ -83,7 +83,7 @@ export function registerRuns(api: Api, engine: Engine): void {
 
   api.user("GET /api/executions/:id/stream", ({ person, params, reply }) => {
     const run = find(person, params.id);
-    const stream = openEventStream(reply);
+    const stream = engine.openLasting(reply, person);
     for (const step of runs.steps(run.id)) stream.send(eventOf(run, step));
     if (hasEnded(run)) endWith(stream, run);
     else follow(stream, run, person);
@@ -108,7 +108,6 @@ export function registerRuns(api: Api, engine: Engine): void {
       else if (run) endWith(stream, run);
     });
     stream.onClose(stop);
-    engine.addLasting(stream, person);
   };
 
   const wanted = { limit: limit(50, 200), status: z.string().nullable().default(null) };

@@ -76,11 +76,8 @@ export function registerDutyReports(api: Api, engine: Engine): void {
       }),
     );
     const approvals = turns.approvals
-      .pending()
-      .filter(
-        ({ agent_id, principal_id, channel_id }) =>
-          agent_id === agentId && principal_id === userId && isOpen(channel_id),
-      )
+      .pendingOf(userId)
+      .filter(({ agent_id, channel_id }) => agent_id === agentId && isOpen(channel_id))
       .map(({ id, created_at, message, tool_name, trace_id }) =>
         item({
           ...{ id, kind: "waiting_approval", occurred_at: created_at, parked: true },
