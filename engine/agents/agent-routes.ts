@@ -89,6 +89,8 @@ export function registerAgents(api: Api, engine: Engine): void {
         ...(approval.channel_id && { channel_slug: channels.byId(approval.channel_id)?.slug }),
         ...(approval.principal_id === person.id && { message: approval.message }),
       })),
+      // Whoever comes back waits for an answer as long as somebody writes one.
+      ...(isOwn && { working: engine.chats.isAtWork(conversation.id) }),
       has_more: false,
     };
   });

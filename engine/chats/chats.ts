@@ -71,6 +71,10 @@ export class Chats {
     work.finally(() => this.running.delete(work));
   }
 
+  isAtWork(conversationId: string): boolean {
+    return [...this.stages].some(({ run }) => run.origin.conversationId === conversationId);
+  }
+
   private async perform(stage: ChatStage, turn: ChatTurn): Promise<void> {
     let failure: unknown;
     try {

@@ -20,8 +20,8 @@ interface AwaitedReplyProps {
 }
 
 /**
- * The agent goes on when the line breaks, the page is loaded anew or the program ends: what it asks for meanwhile can be decided here, it can
- * be stopped, and its reply takes the place of this.
+ * The agent goes on when the line breaks, the page is loaded anew or the program ends: what it asks for meanwhile can be
+ * decided here, it can be stopped, and its reply takes the place of this.
  */
 export function AwaitedReply({ message, brokeOff = false, children }: AwaitedReplyProps) {
   const { id, createdAt } = message;
@@ -29,17 +29,23 @@ export function AwaitedReply({ message, brokeOff = false, children }: AwaitedRep
   const { name, slug } = useContext(ChatAgentContext);
   const thread = useChatThread();
   const [isStopped, setStopped] = useState(false);
-  const { isHeld, heldAt, hasCards, now, cards } = useWaitingAgent(id, true, true);
-  useLateReply(true, isHeld);
+  const { isHeld, heldAt, isWorking, idleAt, hasCards, now, cards } = useWaitingAgent(id, true, true);
+  useLateReply(true, isHeld || isWorking);
+  const [openedAt] = useState(now);
 
-  const isAwaited = !hasCards && !isStopped && now - Math.max(heardAt, heldAt) <= WAITS_MS;
+  // Where it has just ended, its reply is on the way.
+  const hasJustEnded = idleAt === now && (brokeOff || idleAt !== openedAt);
+  const mayComeStill = isWorking ?? now - Math.max(heardAt, heldAt) <= WAITS_MS;
+  const isAwaited = !hasCards && !isStopped && (mayComeStill || hasJustEnded);
+  // Nobody is kept from writing on by an answer that may never come.
+  const isBusy = isAwaited && (isWorking ?? brokeOff);
   useEffect(() => {
-    if (!isAwaited) return;
+    if (!isBusy) return;
     return thread.awaitReply(() => {
       setStopped(true);
       void stopTurn({ slug, name }, id);
     });
-  }, [isAwaited, thread, slug, id, name]);
+  }, [isBusy, thread, slug, id, name]);
 
   if (hasCards)
     return (

@@ -262,18 +262,29 @@ it("finds a reply that was still being written when the page was closed", async 
   const stop: ReturnType<Answering>[] = ["drop", {}];
   engine.answer(({ path }) => {
     if (path.endsWith("/stop")) return stop.shift() ?? {};
+    if (path.includes("/api/user/pending")) return { json: { asks: [], approvals: [], working: true } };
     return path.includes("/messages") ? { json: { messages } } : {};
   });
   open({ conversationId: "conv_1" });
   await screen.findByText("Waiting for Almanac’s answer…");
   expect(screen.queryByRole("button", { name: "Explain more" })).toBeNull();
   // The agent doesn't hear of it at once.
-  await user.click(screen.getByRole("button", { name: "Stop" }));
+  await user.click(await screen.findByRole("button", { name: "Stop" }));
   await waitFor(() => expect(stop).toEqual([]), { timeout: 5000 });
   expect(screen.queryByText("Waiting for Almanac’s answer…")).toBeNull();
   messages.push({ id: "m2", role: "assistant", content: "Minus four." });
   window.dispatchEvent(new Event("focus"));
   await screen.findByText("Minus four.");
+});
+
+it("awaits nothing where the agent was stopped before its first word", async () => {
+  engine.answer(({ path }) => {
+    if (path.includes("/api/user/pending")) return { json: { asks: [], approvals: [], working: false } };
+    return path.includes("/messages") ? { json: { messages: [{ id: "m1", role: "user", content: "Wait" }] } } : {};
+  });
+  open({ conversationId: "conv_2" });
+  await screen.findByRole("button", { name: "Explain more" });
+  expect(screen.queryByText("Waiting for Almanac’s answer…")).toBeNull();
 });
 
 /** What an agent waits for is looked up every ten seconds. */

@@ -59,6 +59,8 @@ export interface PendingInteractions {
   conversationAsks: PendingConversationAsk[];
   approvals: PendingApproval[];
   hasMore: boolean;
+  /** Whether an agent is at work in the conversation, where the engine says so. */
+  isWorking?: boolean | undefined;
 }
 
 const MAX_ENTRIES = 100;
@@ -146,5 +148,6 @@ export function parsePendingInteractions(value: unknown): PendingInteractions | 
     permissions: readList(answer.permissions, permission),
     approvals: readList(answer.approvals, approval),
     hasMore: answer.has_more === true,
+    isWorking: typeof answer.working === "boolean" ? answer.working : undefined,
   };
 }

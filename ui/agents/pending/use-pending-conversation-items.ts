@@ -16,6 +16,8 @@ export interface ConversationThread {
 export interface PendingConversationItems {
   /** The agent stands still until the user decides something, be it shown in the thread. */
   isHeld: boolean;
+  /** Whether the agent is at work there; undefined until the engine has said it, and where it never does. */
+  isWorking: boolean | undefined;
   approvals: readonly PendingApproval[];
   asks: readonly PendingConversationAsk[];
   answerAsk(ask: PendingConversationAsk, answer: AskUserAnswer): void;
@@ -33,12 +35,14 @@ export function usePendingConversationItems(
   const [approvals, setApprovals] = useState<readonly PendingApproval[]>([]);
   const [asks, setAsks] = useState<readonly PendingConversationAsk[]>([]);
   const [isHeld, setHeld] = useState(false);
+  const [isWorking, setWorking] = useState<boolean>();
   const latest = useLatest(thread);
 
   useEffect(() => {
     if (!active || !conversationId) return;
     return takeAnswer(readPendingForConversation(conversationId, messageId), (pending) => {
       if (!pending) return;
+      setWorking(pending.isWorking);
       const text = JSON.stringify(latest.current.messages()) ?? "";
       setHeld([...pending.approvals, ...pending.conversationAsks].some((one) => one.conversationId === conversationId));
       const isShown = (id: string) => text.includes(id);
@@ -55,5 +59,5 @@ export function usePendingConversationItems(
     latest.current.send(askUserReplyText(title, ask.requestId, answer));
   }, []);
 
-  return { isHeld, approvals, asks, answerAsk };
+  return { isHeld, isWorking, approvals, asks, answerAsk };
 }
