@@ -216,6 +216,19 @@ test("Stop keeps what was written and frees the key; a turn that has ended is no
   expect([repeat.headers.get("idempotent-replayed"), JSON.parse(repeat.text).deduplicated]).toEqual(["true", true]);
 });
 
+test("an agent is at work while it writes, and not while it waits for the answer to a question", async () => {
+  const jonas = await signIn(await openSample({ agentSpeed: 10 }), "Jonas");
+  const isWorking = async () => (await jonas.get("/api/user/pending?conversation_id=conv_asked")).body.working;
+  const say = (id: string, text: string, until?: typeof isWord) =>
+    jonas.chat("almanac", { conversationId: "conv_asked", messages: [userMessage(id, text)] }, { until });
+  await say("m1", "ask me");
+  expect(await isWorking()).toBe(false);
+  await say("m2", "take your time", isWord);
+  expect(await isWorking()).toBe(true);
+  await jonas.post("/api/chat/almanac/stop", { messageId: "m2" });
+  await expect.poll(isWorking).toBe(false);
+});
+
 test("plan mode only reads, and a view is told to the agent only as far as the person may see it", async () => {
   const engine = await openSample();
   const [ines, jonas] = [await signIn(engine, "Ines"), await signIn(engine, "Jonas")];

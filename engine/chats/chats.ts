@@ -71,8 +71,10 @@ export class Chats {
     work.finally(() => this.running.delete(work));
   }
 
+  /** Who has asked something does nothing until it is answered, and that may never be. */
   isAtWork(conversationId: string): boolean {
-    return [...this.stages].some(({ run }) => run.origin.conversationId === conversationId);
+    const asking = new Set(this.waiting.values());
+    return [...this.stages].some((stage) => stage.run.origin.conversationId === conversationId && !asking.has(stage));
   }
 
   private async perform(stage: ChatStage, turn: ChatTurn): Promise<void> {

@@ -106,6 +106,23 @@ test("a reply that takes longer than the conversation stays open comes later", a
   });
 });
 
+test("a turn that is stopped while its files are read doesn't wait for the machine", async () => {
+  const { ada, host } = await openHost(await openSample());
+  await host.ask("/turns/next");
+  const picture = {
+    name: "shelf.png",
+    mimeType: "image/png",
+    content: `data:image/png;base64,${"A".repeat(1_300_000)}`,
+  };
+  const attachments: { id: string }[] = [];
+  while (attachments.length < 40) attachments.push({ id: (await ada.post("/api/uploads", picture)).body.id });
+  const messages = [userMessage("q1", "What is on these?")];
+  await ada.chat("stockroom", { conversationId, messages, attachments }, { until: ({ type }) => type === "start" });
+  expect((await ada.post("/api/chat/stockroom/stop", { messageId: "q1" })).body.stopped).toBe(true);
+  const run = async () => (await ada.get("/api/admin/executions?limit=1")).body.executions[0].status;
+  await expect.poll(run).toBe("canceled");
+});
+
 test("a new launch ends the one before and takes over its turn", async () => {
   const engine = await openSample();
   const { ada, host, launch } = await openHost(engine);

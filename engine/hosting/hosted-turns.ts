@@ -105,6 +105,7 @@ export class HostedTurns implements AgentMind {
     if (agent.turn_host !== "local" || (!isHosted && agent.turn_host_fallback)) return this.ownMind.answer(turn, stage);
     if (!isHosted) throw new HostFailure("dedicated_host_offline", "no_live_host");
     const prompt = await promptFor(turn);
+    stage.signal.throwIfAborted();
     if (prompt.length > longestPrompt) throw new HostFailure("dedicated_host_message_too_long", "message_too_long");
     stage.write(await this.queue(agent, prompt, stage));
   }

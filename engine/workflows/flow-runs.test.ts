@@ -1,6 +1,8 @@
 import { createServer } from "node:http";
 import type { AddressInfo } from "node:net";
+import { join } from "node:path";
 import { expect, onTestFinished, test } from "vitest";
+import { Store } from "../core/store";
 import { openSample, signIn, type TestClient, temporaryFolder } from "../test-client";
 
 type Step = [id: string, type: string, data?: object];
@@ -181,6 +183,23 @@ test("a question whose workflow is deleted says that it needs no answer any more
   await boss.send("DELETE", path);
   const content = "This needs no answer any more. The workflow was deleted.";
   expect(await socket.next("message")).toMatchObject({ parentId: id, content });
+});
+
+test("what a deleted workflow had begun ends also when the engine is stopped before its turn comes", async () => {
+  const dataDir = temporaryFolder();
+  const first = await openSample({ dataDir });
+  const old = await signIn(first, "Maximiliane");
+  const path = await activate(old, [["ask", "ask_user", { prompt: "Warn the growers?" }]], "");
+  const { executionId } = (await old.post(`${path}/execute`, { message: "", durable: true })).body;
+  await expect.poll(() => waiting(old)).toHaveLength(1);
+  await first.close();
+  const store = new Store(join(dataDir, "engine.db"));
+  expect(store.run("DELETE FROM records WHERE kind = 'flow' AND id = ?", path.split("/").at(-1) ?? "")).toBe(1);
+  store.close();
+
+  const boss = await signIn(await openSample({ dataDir }), "Maximiliane");
+  await expect.poll(async () => (await runOf(boss, executionId)).execution.status).toBe("canceled");
+  expect(await waiting(boss)).toEqual([]);
 });
 
 test("a workflow that waits for leave to act ends with the agent that asked", async () => {

@@ -73,7 +73,7 @@ export class FlowRuns {
 
   /** Goes on with what an earlier start of the engine has left. */
   resume(): void {
-    const { agents, runs, turns, store } = this.engine;
+    const { agents, flows, runs, turns, store } = this.engine;
     for (const run of this.records.list()) {
       const agent = agents.find(run.agent_id);
       if (!run.is_durable || !agent) {
@@ -92,6 +92,8 @@ export class FlowRuns {
         runs.endSteps(run.id, "The engine was stopped.", true, kept);
       });
       void this.go(run, agent);
+      // The engine was stopped before all runs of a deleted workflow had ended.
+      if (!flows.has(run.flow_id)) this.underWay.get(run.id)?.live.stop(new Withdrawn(deleted));
     }
   }
 
@@ -137,7 +139,7 @@ export class FlowRuns {
     }
     this.underWay.delete(run.id);
     // Those of a deleted workflow end together, and they may be thousands.
-    await engine.line.next("ended workflows");
+    await engine.line.next(run.flow_id);
     if (!engine.closing.aborted)
       await engine.store.writeInTime(() => {
         records.remove(run.id);
@@ -233,8 +235,7 @@ export class FlowRuns {
 
   /** Ends the runs of a workflow that is deleted. */
   stop(flowId: string): void {
-    for (const { run, live } of this.underWay.values())
-      if (run.flow_id === flowId) live.stop(new Withdrawn("The workflow was deleted."));
+    for (const { run, live } of this.underWay.values()) if (run.flow_id === flowId) live.stop(new Withdrawn(deleted));
   }
 
   /** Ends a run whose agent, or the channel in which it asks, is gone. Answers false for one that is not under way. */
@@ -258,6 +259,7 @@ interface Ended {
 
 /** Nobody wants its work any more. */
 class Withdrawn extends Error {}
+const deleted = "The workflow was deleted.";
 
 const waitingSteps = ({ progress }: FlowRun): StepState[] =>
   Object.values(progress.steps).filter(
