@@ -23,8 +23,8 @@ export const ChatOpenArtifactContext = createContext<((artifact: Artifact) => vo
 export interface HostTurn {
   /** The last word from there, and when it came. */
   progress: { value: DedicatedHostPart; receivedAt: number } | null;
-  /** A reply was stored after its stream had ended. */
-  onReplyArrived: (conversationId: string, rows: readonly unknown[]) => void;
+  /** The conversation has stored messages that no stream has brought here. */
+  onReplyArrived: (rows: readonly unknown[]) => void;
 }
 
 export const HostTurnContext = createContext<HostTurn>({ progress: null, onReplyArrived: () => undefined });

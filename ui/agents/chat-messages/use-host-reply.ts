@@ -17,7 +17,7 @@ export function useLateReply(active: boolean, isHeld = false): void {
     if (!active || !conversationId) return;
     return createReplyPoller({
       fetchRows: () => fetchConversationRows(conversationId),
-      onArrived: (rows) => latest.current(conversationId, rows),
+      onArrived: (rows) => latest.current(rows),
       maxMs: isHeld ? Number.POSITIVE_INFINITY : undefined,
     });
   }, [active, conversationId, isHeld]);
@@ -41,7 +41,7 @@ export function useWordsFromElsewhere(): void {
       const known = before.messages.slice(before.messages.findIndex(({ id }) => stored.includes(id)));
       const isNew = !known.some(({ id }) => id === stored.at(-1));
       // What only this page has, such as a message that never arrived, stays.
-      if (isNew && known.every(({ id }) => stored.includes(id))) latest.current(conversationId, rows);
+      if (isNew && known.every(({ id }) => stored.includes(id))) latest.current(rows);
     };
     window.addEventListener("focus", () => void look(), { signal: leave.signal });
     return () => leave.abort();

@@ -73,7 +73,12 @@ export class ChatThread {
 
   /** Takes the conversation's messages, which came after the chat was on screen. What was said here meanwhile stays. */
   load(messages: readonly ThreadMessage[]): void {
-    if (this.tree.path().length > 0) return;
+    if (this.tree.path().length === 0) this.reload(messages);
+  }
+
+  /** Takes the conversation's messages in place of its own, unless it is just making one. */
+  reload(messages: readonly ThreadMessage[]): void {
+    if (this.isRunning) return;
     this.tree = new MessageTree(messages);
     this.publish();
   }

@@ -1,6 +1,6 @@
 import { Banner, Button, canActAsAdmin, latePart, ORCHESTRATOR_SLUG } from "@core";
 import { Eye } from "lucide-react";
-import { lazy, Suspense, useMemo, useRef, useState } from "react";
+import { lazy, Suspense, useRef, useState } from "react";
 import { useStore } from "zustand";
 import { AgentChatHeader, type AgentSettingsTab } from "../agent-header";
 import { AgentChatThread, HostTurnContext } from "../chat-messages";
@@ -24,18 +24,8 @@ const AgentSettingsTabBody = lazy(async () => ({
   default: (await import("../agent-header/agent-settings-tab-body")).AgentSettingsTabBody,
 }));
 
-/** What outlives the chat when a reply from the owner's machine takes its place. */
-export interface ChatChoices {
-  model: string;
-  planMode: boolean;
-  goal: string | null;
-}
-
 export interface AgentChatViewProps extends AgentConversationProps {
   thread: ChatThread;
-  choices?: ChatChoices;
-  /** Told the stored messages once such a reply is there. */
-  onHostReplyArrived: (conversationId: string, rows: readonly unknown[], choices: ChatChoices) => void;
 }
 
 function AboveThread({ conversationId }: { conversationId: string }) {
@@ -49,21 +39,20 @@ function AboveThread({ conversationId }: { conversationId: string }) {
 }
 
 /** The chat with one agent in one conversation. */
-export function AgentChatView({ thread, choices, onHostReplyArrived, ...props }: AgentChatViewProps) {
+export function AgentChatView({ thread, ...props }: AgentChatViewProps) {
   const { config, skin, agenticMode = "chat" } = props;
-  const [model, setModel] = useState(choices?.model ?? config.model ?? "");
+  const [model, setModel] = useState(config.model ?? "");
   const [agentModel, setAgentModel] = useState(config.model);
   if (agentModel !== config.model) {
     // Somebody has just given the agent another one.
     setAgentModel(config.model);
     setModel(config.model ?? "");
   }
-  const [planMode, showPlanMode] = useState(choices?.planMode ?? false);
+  const [planMode, showPlanMode] = useState(false);
   const planModeNow = useRef(planMode);
-  const { goal, outcome, progress, conversationId } = useChatThreadTurns(thread, props, {
+  const { goal, outcome, hostTurn, conversationId } = useChatThreadTurns(thread, props, {
     model,
     planMode: planModeNow,
-    goal: choices?.goal ?? null,
   });
   const [chosenTab, setTab] = useState<AgentSettingsTab>("chat");
   // With an administrator's session the tabs go, and nobody could leave the one that was open.
@@ -76,14 +65,6 @@ export function AgentChatView({ thread, choices, onHostReplyArrived, ...props }:
     planModeNow.current = on;
     showPlanMode(on);
   };
-  const hostTurn = useMemo(
-    () => ({
-      progress,
-      onReplyArrived: (id: string, rows: readonly unknown[]) =>
-        onHostReplyArrived(id, rows, { model, planMode, goal: goal.condition }),
-    }),
-    [progress, onHostReplyArrived, model, planMode, goal],
-  );
 
   // The orchestrator does nothing by itself, and nobody changes its instructions from here.
   const hasHome = config.slug !== ORCHESTRATOR_SLUG;

@@ -582,14 +582,15 @@ it("shows on the way back to the window what was said on another machine", async
   engine.answer(({ path }) => (path.includes("/messages") ? { json: { messages } } : {}));
   open({ conversationId: "conv_9" });
   await screen.findByText("Minus four.");
-  await user.type(screen.getByRole("textbox", { name: /^Message to/ }), "And");
+  await user.type(screen.getByRole("textbox", { name: /^Message to/ }), "at nine?{Home}");
   messages.push(
     { id: "m3", role: "user", content: "And at noon?" },
     { id: "m4", role: "assistant", content: "Plus two." },
   );
   window.dispatchEvent(new Event("focus"));
   await screen.findByText("Plus two.");
-  expect(boxText()).toBe("And");
+  await user.keyboard("And ");
+  expect(boxText()).toBe("And at nine?");
 });
 
 it("tells the agent what the user looks at, unless they do not want to", async () => {

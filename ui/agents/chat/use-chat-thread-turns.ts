@@ -1,5 +1,5 @@
 import { newConversationId, userHeaders } from "@core";
-import { useEffect, useLayoutEffect, useRef, useState } from "react";
+import { useEffect, useLayoutEffect, useMemo, useRef, useState } from "react";
 import { touchDmPresence } from "../activity";
 import { notifyAgentReplyFinished } from "../agent-replies";
 import type { HostTurn } from "../chat-messages";
@@ -9,15 +9,15 @@ import { GoalRunner } from "../goal";
 import { getViewContextIds, useViewContextFetch } from "../view-context";
 import type { AgentConversationProps } from "./agent-conversation-props";
 import { chatRequestBody } from "./chat-request";
+import { threadMessages } from "./conversation-history";
 import { keepWhileRunning } from "./live-threads";
 import { chatUrl, stopTurn } from "./stop-turn";
+import { unheardQuestions } from "./use-kept-draft";
 
 export interface TurnChoices {
   model: string;
   /** Read when a turn is sent, since a command may turn it on and send in one step. */
   planMode: { current: boolean };
-  /** What the agent is to reach, from before its last reply came by another way. */
-  goal: string | null;
 }
 
 /** Joins a thread to the engine for as long as its chat is on screen. */
@@ -90,15 +90,20 @@ export function useChatThreadTurns(thread: ChatThread, props: AgentConversationP
     if (thread.isRunning) tell();
     if (id) keepWhileRunning(id, thread);
   };
-  // biome-ignore lint/correctness/useExhaustiveDependencies: when the chat opens, and when it closes
-  useEffect(() => {
-    const reply = thread.state.getState().messages.at(-1);
-    if (choices.goal && reply) {
-      goal.setGoal(choices.goal);
-      void goal.afterRun(reply);
-    }
-    return () => leave.current();
-  }, []);
+  useEffect(() => () => leave.current(), []);
 
-  return { goal, outcome, progress, conversationId: conversationId ?? startedId };
+  const hostTurn = useMemo((): HostTurn => {
+    const onReplyArrived = (rows: readonly unknown[]) => {
+      const stored = threadMessages(rows);
+      // What never got there stays below.
+      const unheard = unheardQuestions(thread.state.getState().messages);
+      const left = unheard.filter(([question]) => !stored.some(({ id }) => id === question.id));
+      thread.reload([...stored, ...left.flat()]);
+      const last = stored.at(-1);
+      if (last?.role === "assistant") void goal.afterRun(last);
+    };
+    return { progress, onReplyArrived };
+  }, [progress, thread, goal]);
+
+  return { goal, outcome, hostTurn, conversationId: conversationId ?? startedId };
 }
