@@ -1,6 +1,6 @@
 import { z } from "zod";
 import { NO_LONGER_MEMBER } from "../../src/shared/close-reasons";
-import { type Api, bearerOf } from "../core/api";
+import { type Api, claimsOf } from "../core/api";
 import { Allowance } from "../core/limits/allowance";
 import { holdsTooMany, mostValues } from "../core/limits/most-values";
 import { OneByOne } from "../core/limits/one-by-one";
@@ -9,6 +9,7 @@ import { comeBack } from "../core/open-lines";
 import { notAllowed, notFound, Refusal } from "../core/refusal";
 import type { Sockets } from "../core/sockets";
 import { Tickets } from "../core/tickets";
+import { signInOf, type UserClaims } from "../core/tokens";
 import type { Engine } from "../engine";
 import type { Person } from "../people/people";
 import { runCommand } from "./channel-commands";
@@ -23,7 +24,7 @@ const mostIgnored = 1000;
 const anyFrame: z.ZodType<Frame> = z.looseObject({ type: z.string() });
 
 export function registerChannelSocket(api: Api, sockets: Sockets, engine: Engine): void {
-  const tickets = new Tickets<{ channelId: string; userId: string; signIn: string }>(60);
+  const tickets = new Tickets<{ channelId: string; claims: UserClaims }>(60);
   const oneByOne = new OneByOne();
 
   const memberOf = (channel: Channel | undefined, userId: string): Channel => {
@@ -34,8 +35,8 @@ export function registerChannelSocket(api: Api, sockets: Sockets, engine: Engine
 
   api.user("POST /api/channels/:slug/ws-ticket", ({ person, params, request }) => {
     const channel = memberOf(engine.channels.bySlug(params.slug), person.id);
-    const signIn = engine.tokens.signInBehind(bearerOf(request)) ?? person.id;
-    return { ticket: tickets.issue({ channelId: channel.id, userId: person.id, signIn }), channelId: channel.id };
+    const claims = claimsOf(request, engine.tokens);
+    return { ticket: tickets.issue({ channelId: channel.id, claims }), channelId: channel.id };
   });
 
   sockets.add({
@@ -43,9 +44,8 @@ export function registerChannelSocket(api: Api, sockets: Sockets, engine: Engine
     admit({ slug }, query) {
       const ticket = tickets.use(query.get("ticket") ?? "");
       const channel = engine.channels.bySlug(slug ?? "");
-      const person = ticket && engine.people.byId(ticket.userId);
-      if (!ticket || channel?.id !== ticket.channelId || person?.status !== "active")
-        throw new Refusal(401, "This ticket is not good any more.");
+      const person = ticket && engine.people.signedIn(ticket.claims);
+      if (!person || channel?.id !== ticket.channelId) throw new Refusal(401, "This ticket is not good any more.");
       memberOf(channel, person.id);
       engine.effort.refuseBusy(person.id);
       engine.lines.refuseTooMany(person.id);
@@ -56,7 +56,7 @@ export function registerChannelSocket(api: Api, sockets: Sockets, engine: Engine
           channelId: channel.id,
           userId: person.id,
           userName: person.name,
-          signIn: ticket.signIn,
+          signIn: signInOf(ticket.claims),
           socket,
         };
         attach(engine, oneByOne, connection, channel, person, since === null ? null : Number(since));

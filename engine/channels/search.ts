@@ -28,7 +28,7 @@ const longestWeighing = 1000;
 function wordsOf(query: string): string[] {
   const words = query
     .slice(0, longestQuery)
-    .toLowerCase()
+    .normalize()
     .match(/[\p{L}\p{N}]+/gu);
   return [...new Set(words)].slice(0, mostWords);
 }

@@ -1,19 +1,20 @@
 import { z } from "zod";
-import type { Api } from "../core/api";
+import { type Api, claimsOf } from "../core/api";
 import { newId } from "../core/ids";
 import { comeBack } from "../core/open-lines";
 import { notFound, Refusal } from "../core/refusal";
 import type { Sockets } from "../core/sockets";
 import { Tickets } from "../core/tickets";
+import type { UserClaims } from "../core/tokens";
 import type { Engine } from "../engine";
 
 /** Watching an agent's browser, and steering it with leave. */
 export function registerCloudBrowsers(
   api: Api,
   sockets: Sockets,
-  { cloudBrowsers, agents, turns, lines }: Engine,
+  { cloudBrowsers, agents, turns, lines, people, tokens }: Engine,
 ): void {
-  const tickets = new Tickets<string>(30);
+  const tickets = new Tickets<{ leaseId: string; claims: UserClaims }>(30);
 
   api.user("GET /api/user/computer/lease", ({ person, query }) => {
     const lease = cloudBrowsers.ofConversation(person, query({ conversation_id: z.string() }).conversation_id);
@@ -52,14 +53,15 @@ export function registerCloudBrowsers(
     };
   });
 
-  api.user("POST /api/user/computer/leases/:id/view-ticket", ({ person, params }) => ({
-    ticket: tickets.issue(cloudBrowsers.own(person, params.id).id),
+  api.user("POST /api/user/computer/leases/:id/view-ticket", ({ person, params, request }) => ({
+    ticket: tickets.issue({ leaseId: cloudBrowsers.own(person, params.id).id, claims: claimsOf(request, tokens) }),
   }));
 
   sockets.add({
     path: /^\/api\/computer\/view\/(?<id>[^/]+)$/,
     admit({ id }, query) {
-      const lease = cloudBrowsers.byId(tickets.use(query.get("ticket") ?? "") ?? "");
+      const ticket = tickets.use(query.get("ticket") ?? "");
+      const lease = ticket && people.signedIn(ticket.claims) && cloudBrowsers.byId(ticket.leaseId);
       if (!lease || lease.id !== id) throw new Refusal(401, "This ticket is not good any more.");
       lines.refuseTooMany(lease.userId);
       return (socket) => {

@@ -7,7 +7,7 @@ import { OneByOne } from "./limits/one-by-one";
 import type { PersonAllowances } from "./limits/person-allowances";
 import { notAllowed, Refusal, signedOut } from "./refusal";
 import { largestBody, sentText } from "./server";
-import { isExpired, type Tokens } from "./tokens";
+import { isExpired, type Tokens, type UserClaims } from "./tokens";
 
 /** The names that a path like "/api/channels/:slug" holds. */
 type Names<Path extends string> = Path extends `${string}:${infer Name}/${infer Rest}`
@@ -78,6 +78,13 @@ const longestText = 512 * 1024;
 export const bearerOf = ({ headers }: FastifyRequest): string =>
   /^Bearer (\S+)$/i.exec(headers.authorization ?? "")?.[1] ?? "";
 
+/** The sign-in behind a request of somebody who is signed in. */
+export function claimsOf(request: FastifyRequest, tokens: Tokens): UserClaims {
+  const claims = tokens.read(bearerOf(request));
+  if (claims?.kind !== "user") throw signedOut();
+  return claims;
+}
+
 /** Who a bearer credential stands for; the account's own role and state count, not what the token says. */
 function callerOf(request: FastifyRequest, tokens: Tokens, people: People): Person | "admin" {
   const token = tokens.read(bearerOf(request));
@@ -130,6 +137,8 @@ export function createApi(app: FastifyInstance, { tokens, people, effort, change
           const leave = line.hold(caller?.id ?? "", longestHead + lengthOf(request.raw, bodyLimit));
           await oneByOne.next(caller?.id ?? route);
           leave();
+          // Somebody may have lost their rights while the last of the body was on its way.
+          check?.(request);
           // Nobody reads it any more. What was to be changed is changed all the same.
           if (method === "GET" && request.raw.socket.destroyed) return reply.hijack();
           if (caller) effort.refuseBusy(caller.id);

@@ -1,7 +1,10 @@
 import { createHmac } from "node:crypto";
+import { once } from "node:events";
 import { readFileSync } from "node:fs";
+import { request } from "node:http";
 import { join } from "node:path";
 import { expect, test } from "vitest";
+import { WebSocket } from "ws";
 import { openEngine, signIn, TestClient, temporaryFolder } from "../test-client";
 
 test("each credential opens only what it is good for", async () => {
@@ -67,18 +70,45 @@ test("a new password ends every other sign-in, also renewed ones, and no renewal
     new TestClient(engine.url, (await own.post("/api/auth/refresh", { token })).body.token);
   const [ownRenewed, stolenRenewed] = await Promise.all([renew(own), renew(stolen)]);
   const socket = await stolen.socket("lab");
+  const { ticket } = (await stolen.post("/api/channels/lab/ws-ticket")).body;
   const { password } = engine.people.find(({ name }) => name === "Bo") ?? {};
   expect((await ownRenewed.put("/api/auth/me", { currentPassword: password, password: "another one" })).status).toBe(
     200,
   );
 
   await socket.closed;
+  const late = new WebSocket(`${engine.url.replace("http", "ws")}/api/channels/lab/ws?ticket=${ticket}`);
+  expect((await once(late, "error")).length).toBe(1);
   const mayStill = async (client: TestClient) => [
     (await client.get("/api/auth/me")).status,
     (await client.post("/api/auth/refresh", { token: client.token })).status,
   ];
   for (const client of [own, ownRenewed, await renew(own)]) expect(await mayStill(client)).toEqual([200, 200]);
   for (const client of [stolen, stolenRenewed]) expect(await mayStill(client)).toEqual([401, 401]);
+});
+
+test("whoever loses the administrator's right while their request is on its way changes nothing", async () => {
+  const engine = await openEngine();
+  const ada = await signIn(engine, "Ada");
+  const { token } = (await ada.post("/api/admin/login", { secret: engine.adminSecret })).body;
+  const console = new TestClient(engine.url, token);
+  const body = JSON.stringify({ name: "Eve", email: "eve@test.example", password: "another one", role: "admin" });
+  const creating = request(`${engine.url}/api/admin/users`, {
+    method: "POST",
+    headers: {
+      Authorization: `Bearer ${ada.token}`,
+      "Content-Type": "application/json",
+      "Content-Length": body.length,
+    },
+  });
+  creating.write(body.slice(0, 5));
+  await new Promise((resolve) => setTimeout(resolve, 100));
+  const { users } = (await console.get("/api/admin/users")).body;
+  const { id } = users.find(({ name }: { name: string }) => name.startsWith("Ada"));
+  expect((await console.put(`/api/admin/users/${id}`, { role: "user" })).status).toBe(200);
+  creating.end(body.slice(5));
+  const [response] = await once(creating, "response");
+  expect(response.statusCode).toBe(403);
 });
 
 test("a password can't be found by trying, and other people still get in", async () => {

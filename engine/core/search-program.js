@@ -4,6 +4,8 @@ import Database from "better-sqlite3";
 const db = new Database(process.argv[2], { readonly: true });
 let begun = 0;
 db.function("in_time", { deterministic: false }, (ms) => (performance.now() - begun < ms ? 1 : 0));
+// SQLite's own knows English letters only.
+db.function("lower", { deterministic: true }, (text) => text?.toLowerCase() ?? null);
 db.exec("CREATE VIRTUAL TABLE temp.message_words USING fts5vocab(main, message_texts, row)");
 
 function find({ sql, values }) {

@@ -162,6 +162,8 @@ export class AgentControl {
         all.add(goOn);
         signal.addEventListener("abort", goOn, { once: true });
       });
+      // All that waited goes on in one moment.
+      await this.engine.line.next(agentId);
     }
     signal.throwIfAborted();
   }

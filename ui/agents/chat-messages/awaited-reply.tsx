@@ -13,7 +13,10 @@ const WAITS_MS = 5 * 60_000;
 interface AwaitedReplyProps {
   /** The user's last message. */
   message: ThreadMessage;
-  /** The line to the agent has just broken off. Else the page was loaded anew. */
+  /**
+   * True when the line to the agent has just broken off, false when the message failed otherwise: the agent is awaited then
+   * only if it is known to be at work. Else the page was loaded anew.
+   */
   brokeOff?: boolean;
   /** Stands here once nothing is awaited. */
   children: ReactNode;
@@ -23,20 +26,20 @@ interface AwaitedReplyProps {
  * The agent goes on when the line breaks, the page is loaded anew or the program ends: what it asks for meanwhile can be
  * decided here, it can be stopped, and its reply takes the place of this.
  */
-export function AwaitedReply({ message, brokeOff = false, children }: AwaitedReplyProps) {
+export function AwaitedReply({ message, brokeOff, children }: AwaitedReplyProps) {
   const { id, createdAt } = message;
   const [heardAt] = useState(() => (brokeOff ? Date.now() : createdAt));
   const { name, slug } = useContext(ChatAgentContext);
   const thread = useChatThread();
   const [isStopped, setStopped] = useState(false);
-  const { isHeld, heldAt, isWorking, idleAt, hasCards, now, cards } = useWaitingAgent(id, true, true);
-  useLateReply(true, isHeld || isWorking);
-  const [openedAt] = useState(now);
+  const waiting = useWaitingAgent(id, true, true);
+  const { isHeld, heldAt, isWorking, hasWorked, idleAt, hasCards, now, cards } = waiting;
 
   // Where it has just ended, its reply is on the way.
-  const hasJustEnded = idleAt === now && (brokeOff || idleAt !== openedAt);
-  const mayComeStill = isWorking ?? now - Math.max(heardAt, heldAt) <= WAITS_MS;
-  const isAwaited = !hasCards && !isStopped && (mayComeStill || hasJustEnded);
+  const hasJustEnded = idleAt === now && (brokeOff || hasWorked);
+  const mayComeStill = isWorking ?? (brokeOff !== false && !hasCards && now - Math.max(heardAt, heldAt) <= WAITS_MS);
+  const isAwaited = !isStopped && (mayComeStill || hasJustEnded);
+  useLateReply(isAwaited || brokeOff !== false, isHeld || isWorking);
   // Nobody is kept from writing on by an answer that may never come.
   const isBusy = isAwaited && (isWorking ?? brokeOff);
   useEffect(() => {
@@ -47,17 +50,21 @@ export function AwaitedReply({ message, brokeOff = false, children }: AwaitedRep
     });
   }, [isBusy, thread, slug, id, name]);
 
-  if (hasCards)
-    return (
-      <div className="awaited">
-        <RestoredPendingItems {...cards} reopened />
-      </div>
-    );
-  if (!isAwaited) return children;
+  if (!isAwaited && !hasCards) return children;
   return (
-    <p className="host-progress" role="status">
-      <Busy />
-      Waiting for {name}’s answer…
-    </p>
+    <>
+      {hasCards && (
+        <div className="awaited">
+          <RestoredPendingItems {...cards} reopened />
+        </div>
+      )}
+      {/* What it needs leave for says itself that it waits. */}
+      {isAwaited && cards.approvals.length === 0 && (
+        <p className="host-progress" role="status">
+          <Busy />
+          Waiting for {name}’s answer…
+        </p>
+      )}
+    </>
   );
 }

@@ -10,6 +10,9 @@ import { ChatAgentContext } from "./chat-contexts";
 import { useLateReply, useRestoreDraftOnce } from "./use-host-reply";
 import { useWaitingAgent } from "./use-waiting-agent";
 
+/** So the engine says that it has answered this message already. */
+const DELIVERED = "already_delivered";
+
 export interface TurnFooterProps {
   message: ThreadMessage;
   isLast: boolean;
@@ -26,16 +29,16 @@ export function TurnFooter({ message, isLast }: TurnFooterProps) {
   const error = status.type === "failed" ? status.error : null;
   const host = useMemo(() => parseDedicatedHostFailure(error), [error]);
   useRestoreDraftOnce(host?.restoreDraft === true, message);
-  const asked = error === CUT_OFF && isLast && thread.state.getState().messages.at(-2);
+  const asked = error !== null && !host && isLast && thread.state.getState().messages.at(-2);
   const { hasCards, cards } = useWaitingAgent(id, status.type !== "running" && isLast && !asked, false);
-  useLateReply(host?.pollForReply === true && isLast);
+  useLateReply((host?.pollForReply === true || error?.includes(DELIVERED) === true) && isLast);
   const retry = !hasCards && <TurnRetryButton onRetry={() => thread.regenerate(key)} />;
   const failure = error !== null && !host && (
     <TurnFailureAlert detail={sendFailureText(error)}>{retry}</TurnFailureAlert>
   );
   if (asked)
     return (
-      <AwaitedReply message={asked} brokeOff>
+      <AwaitedReply message={asked} brokeOff={error === CUT_OFF}>
         {failure}
       </AwaitedReply>
     );

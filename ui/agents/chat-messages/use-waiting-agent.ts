@@ -28,11 +28,14 @@ export function useWaitingAgent(messageId: string, active: boolean, goesOn: bool
   // Whoever has been asked knows that the agent is at work.
   const [heldAt, setHeldAt] = useState(0);
   if (goesOn && isHeld && heldAt !== now) setHeldAt(now);
+  const [hasWorked, setHasWorked] = useState(false);
+  if (isWorking && !hasWorked) setHasWorked(true);
   const [idleAt, setIdleAt] = useState<number | null>(null);
   if ((isWorking === false) !== (idleAt !== null)) setIdleAt(isWorking === false ? now : null);
   return {
     isHeld,
     isWorking,
+    hasWorked,
     idleAt,
     heldAt,
     hasCards: approvals.length + asks.length > 0,

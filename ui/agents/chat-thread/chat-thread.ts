@@ -37,7 +37,7 @@ export interface ThreadConnection {
   onRunEnd?: (reply: ThreadMessage) => void;
 }
 
-const UNREACHED = "The message could not be delivered. Check your connection, then retry.";
+export const UNREACHED = "The message could not be delivered. Check your connection, then retry.";
 /** The agent goes on without its reader. */
 export const CUT_OFF = "The connection broke off before the reply was complete.";
 

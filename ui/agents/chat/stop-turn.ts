@@ -7,13 +7,20 @@ const PATIENCE_MS = 5000;
 const PAUSE_MS = 2000;
 const TRIES_FOR_MS = 5 * 60_000;
 
+/** Messages whose answer is to be stopped, as long as the agent has not heard it. */
+const unheard = new Set<string>();
+
+/** Whoever sends a message again wants its answer after all. */
+export const forgetStop = (messageId: string): void => void unheard.delete(messageId);
+
 /**
  * A reply goes on when its reader leaves, so the agent has to hear of "Stop" by itself. What it does cannot be taken back:
  * it is told again until it has heard.
  */
-export async function stopTurn(agent: { slug: string; name: string }, messageId: string | undefined): Promise<void> {
+export async function stopTurn(agent: { slug: string; name: string }, messageId: string): Promise<void> {
+  unheard.add(messageId);
   const begun = Date.now();
-  for (let isFirst = true; Date.now() - begun < TRIES_FOR_MS; isFirst = false) {
+  for (let isFirst = true; unheard.has(messageId) && Date.now() - begun < TRIES_FOR_MS; isFirst = false) {
     const headers = userHeaders();
     // Whoever signs out wants the answer when they are back.
     if (!("Authorization" in headers)) return;
@@ -26,8 +33,9 @@ export async function stopTurn(agent: { slug: string; name: string }, messageId:
       ({ status }) => status < 500 && status !== 429,
       () => false,
     );
-    if (isHeard) return;
+    if (isHeard) break;
     if (isFirst) showToast(`${agent.name} has not heard “Stop” yet. Trying again…`, { tone: "danger" });
     await new Promise((resolve) => setTimeout(resolve, PAUSE_MS));
   }
+  unheard.delete(messageId);
 }

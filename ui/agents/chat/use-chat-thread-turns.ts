@@ -11,7 +11,7 @@ import type { AgentConversationProps } from "./agent-conversation-props";
 import { chatRequestBody } from "./chat-request";
 import { threadMessages } from "./conversation-history";
 import { keepWhileRunning } from "./live-threads";
-import { chatUrl, stopTurn } from "./stop-turn";
+import { chatUrl, forgetStop, stopTurn } from "./stop-turn";
 import { unheardQuestions } from "./use-kept-draft";
 
 export interface TurnChoices {
@@ -54,7 +54,9 @@ export function useChatThreadTurns(thread: ChatThread, props: AgentConversationP
     });
     noteSent(viewContext);
     // The engine that knows no such request takes the closed connection for it.
-    turn.signal.addEventListener("abort", () => void stopTurn(config, turn.messages.at(-1)?.id));
+    const asked = turn.messages.at(-1)?.id ?? "";
+    forgetStop(asked);
+    turn.signal.addEventListener("abort", () => void stopTurn(config, asked));
     return fetchImpl(chatUrl(config.slug), {
       method: "POST",
       headers: { ...userHeaders(), "Content-Type": "application/json" },

@@ -1,6 +1,6 @@
 import { fetchWithTimeout } from "@core";
 import { createStore } from "zustand/vanilla";
-import { type ChatThread, CUT_OFF, type ThreadMessage } from "../chat-thread";
+import { type ChatThread, CUT_OFF, type ThreadMessage, UNREACHED } from "../chat-thread";
 import { parseDedicatedHostFailure } from "../dedicated-host/dedicated-host-failure";
 import { asFields, isText } from "../wire-values";
 import { buildGoalTranscript, goalFollowUpPrompt } from "./goal-texts";
@@ -77,8 +77,8 @@ export class GoalRunner {
     const { goal } = this;
     if (!goal || goal.checking || status.type === "cancelled") return;
     const failure = status.type === "failed" ? status.error : null;
-    // The turn goes on elsewhere, and its reply is still to come.
-    if (failure === CUT_OFF || parseDedicatedHostFailure(failure)?.pollForReply) return;
+    // The turn goes on elsewhere, or may do so, and its reply is still to come.
+    if (failure === CUT_OFF || failure === UNREACHED || parseDedicatedHostFailure(failure)?.pollForReply) return;
 
     goal.checking = true;
     const verdict = await evaluate(goal.condition, buildGoalTranscript(this.thread.state.getState().messages));

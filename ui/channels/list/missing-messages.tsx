@@ -33,6 +33,7 @@ export function MissingMessages({ above, below, onLoad }: MissingMessagesProps) 
     setState(isKnown === null ? "failed" : isKnown ? "waits" : "unknown");
   });
 
+  // biome-ignore lint/correctness/useExhaustiveDependencies: when some were loaded, more may be missing in sight
   useEffect(() => {
     const element = place.current;
     if (!element || typeof IntersectionObserver === "undefined") return;
@@ -42,7 +43,7 @@ export function MissingMessages({ above, below, onLoad }: MissingMessagesProps) 
     });
     observer.observe(element);
     return () => observer.disconnect();
-  }, [load]);
+  }, [load, above, below]);
 
   return (
     <div ref={place} className="missing-messages">
