@@ -1,4 +1,5 @@
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
+import { Searches } from "../core/searches";
 import { openEngine, signIn } from "../test-client";
 
 /** Bo reads an open channel and a closed one with better hits, Dee only the open one. */
@@ -62,6 +63,24 @@ test("a whole sentence finds the newest messages that hold it, page by page, and
   expect(found).toEqual(sent);
   const others = await bo.get("/api/me/search/messages?q=sensor&author_type=agent");
   expect(others.body).toEqual({ results: [], nextCursor: null });
+});
+
+test("a message that is deleted while it is searched for gives its place to none of another channel", async () => {
+  const bo = await signIn(await openEngine(), "Bo");
+  const [searching, lab, vault] = [await bo.socket("lab"), await bo.socket("lab"), await bo.socket("vault")];
+  lab.send({ type: "message", content: "the key is gone" });
+  const { id: messageId } = await lab.next("message");
+  const { run } = Searches.prototype;
+  vi.spyOn(Searches.prototype, "run").mockImplementationOnce(async function (this: Searches, ...search) {
+    const found = await run.apply(this, search);
+    lab.send({ type: "message_delete", messageId });
+    await lab.next("message_deleted");
+    vault.send({ type: "message", content: "the key lies under the stone" });
+    await vault.next("message");
+    return found;
+  });
+  searching.send({ type: "search", query: "key" });
+  expect((await searching.next("search_results")).results).toEqual([]);
 });
 
 test("whoever may read little waits no longer for a common word than those who may read all", async () => {

@@ -85,9 +85,12 @@ export async function searchChannel(engine: Engine, asker: Asker, wanted: Channe
       { terms: await termsOf(lookUp, words), channelId, authorType, count },
     ),
   );
+  // The number of one that was deleted since may by now be that of another channel's.
   const messages = engine.store.all<Message>(
-    `SELECT * FROM messages WHERE n IN (SELECT value FROM json_each(?)) ORDER BY created_at DESC, n DESC`,
+    `SELECT * FROM messages WHERE n IN (SELECT value FROM json_each(?)) AND channel_id = ?
+     ORDER BY created_at DESC, n DESC`,
     JSON.stringify(found.map(({ n }) => n)),
+    channelId,
   );
   const results = await showEach(engine, asker, messages, (message) => {
     const { id, author_name, author_type, content, created_at, parent_id } = message;
