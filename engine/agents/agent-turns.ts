@@ -96,14 +96,14 @@ export class AgentTurns {
   }
 
   /** What comes from outside counts for its channel. */
-  private hasRoomFor(place: Place): boolean {
+  hasRoomFor(place: Place): boolean {
     const isSame = (other: Place) =>
       place.startedBy ? other.startedBy === place.startedBy : !other.startedBy && other.channel.id === place.channel.id;
     return [...this.stages, ...this.queued].filter((turn) => isSame(turn.place)).length < mostOpenInChannels;
   }
 
-  private startFor(place: Place, occasion: Occasion, cause: string): void {
-    if (this.hasRoomFor(place)) void this.start(place, occasion, { cause });
+  private startFor(place: Place, occasion: Occasion, cause?: string): void {
+    if (this.hasRoomFor(place)) void this.start(place, occasion, { ...(cause && { cause }) });
     else postReply(this.engine, { ...place, text: tooManyOpen, metadata: unfinished });
   }
 
@@ -320,7 +320,7 @@ export class AgentTurns {
   }
 
   submitForm(place: Place, occasion: Extract<Occasion, { kind: "form" }>): void {
-    void this.start(place, occasion, {});
+    this.startFor(place, occasion);
   }
 
   /** Ends what an earlier start of the engine left open. */
