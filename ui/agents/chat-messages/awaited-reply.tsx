@@ -9,6 +9,8 @@ import { useWaitingAgent } from "./use-waiting-agent";
 
 /** What has no answer for longer may never get one. */
 const WAITS_MS = 5 * 60_000;
+/** So long an answer may be on its way after its agent has ended. */
+const ARRIVES_WITHIN_MS = 5000;
 
 interface AwaitedReplyProps {
   /** The user's last message. */
@@ -28,27 +30,26 @@ interface AwaitedReplyProps {
  */
 export function AwaitedReply({ message, brokeOff, children }: AwaitedReplyProps) {
   const { id, createdAt } = message;
-  const [heardAt] = useState(() => (brokeOff ? Date.now() : createdAt));
+  const [brokeAt] = useState(() => (brokeOff ? Date.now() : 0));
   const { name, slug } = useContext(ChatAgentContext);
   const thread = useChatThread();
   const [isStopped, setStopped] = useState(false);
-  const waiting = useWaitingAgent(id, true, true);
-  const { isHeld, heldAt, isWorking, hasWorked, idleAt, hasCards, now, cards } = waiting;
+  const { isBusy, isWorking, busyAt, hasCards, now, cards } = useWaitingAgent(id, true, true);
 
-  // Where it has just ended, its reply is on the way.
-  const hasJustEnded = idleAt === now && (brokeOff || hasWorked);
-  const mayComeStill = isWorking ?? (brokeOff !== false && !hasCards && now - Math.max(heardAt, heldAt) <= WAITS_MS);
-  const isAwaited = !isStopped && (mayComeStill || hasJustEnded);
-  useLateReply(isAwaited || brokeOff !== false, isHeld || isWorking);
+  const heardAt = Math.max(brokeAt, busyAt);
+  const isRecent = brokeOff !== false && !hasCards && now - Math.max(heardAt, createdAt) <= WAITS_MS;
+  const mayComeStill = isWorking === undefined ? isRecent : now - heardAt <= ARRIVES_WITHIN_MS;
+  const isAwaited = !isStopped && mayComeStill;
+  useLateReply(isAwaited || brokeOff !== false, isBusy);
   // Nobody is kept from writing on by an answer that may never come.
-  const isBusy = isAwaited && (isWorking ?? brokeOff);
+  const keepsWaiting = isAwaited && (isWorking ?? brokeOff);
   useEffect(() => {
-    if (!isBusy) return;
+    if (!keepsWaiting) return;
     return thread.awaitReply(() => {
       setStopped(true);
       void stopTurn({ slug, name }, id);
     });
-  }, [isBusy, thread, slug, id, name]);
+  }, [keepsWaiting, thread, slug, id, name]);
 
   if (!isAwaited && !hasCards) return children;
   return (

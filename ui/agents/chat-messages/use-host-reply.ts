@@ -10,17 +10,23 @@ import { ChatConversationIdContext, HostTurnContext } from "./chat-contexts";
  * in which the agent is held up by a decision of its user.
  */
 export function useLateReply(active: boolean, isHeld = false): void {
+  const thread = useChatThread();
   const conversationId = useContext(ChatConversationIdContext);
   const { onReplyArrived } = useContext(HostTurnContext);
   const latest = useLatest(onReplyArrived);
   useEffect(() => {
     if (!active || !conversationId) return;
     return createReplyPoller({
-      fetchRows: () => fetchConversationRows(conversationId),
+      fetchRows: async () => {
+        const rows = await fetchConversationRows(conversationId);
+        const last = threadMessages(rows ?? []).at(-1);
+        // An answer is kept until the one that takes its place is whole.
+        return last && thread.isReplaced(last.id) ? null : rows;
+      },
       onArrived: (rows) => latest.current(rows),
       maxMs: isHeld ? Number.POSITIVE_INFINITY : undefined,
     });
-  }, [active, conversationId, isHeld]);
+  }, [active, thread, conversationId, isHeld]);
 }
 
 /** Whoever comes back to the window finds what they have written on another machine, and its answers. */

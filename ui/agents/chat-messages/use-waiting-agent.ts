@@ -8,8 +8,7 @@ const LOOKS_EVERY_MS = 10_000;
 
 /**
  * What the agent waits for though no stream tells it, as `RestoredPendingItems` takes it. While the agent `goesOn` it may ask
- * at any time, so that is looked up again and again; `heldAt` is when it last stood still, 0 for never, and `idleAt` since when
- * it has been known to do nothing.
+ * at any time, so that is looked up again and again; `busyAt` is when it was last known to be at work, 0 for never.
  */
 export function useWaitingAgent(messageId: string, active: boolean, goesOn: boolean) {
   const thread = useChatThread();
@@ -25,19 +24,14 @@ export function useWaitingAgent(messageId: string, active: boolean, goesOn: bool
       send: (text) => thread.append(text),
     },
   );
-  // Whoever has been asked knows that the agent is at work.
-  const [heldAt, setHeldAt] = useState(0);
-  if (goesOn && isHeld && heldAt !== now) setHeldAt(now);
-  const [hasWorked, setHasWorked] = useState(false);
-  if (isWorking && !hasWorked) setHasWorked(true);
-  const [idleAt, setIdleAt] = useState<number | null>(null);
-  if ((isWorking === false) !== (idleAt !== null)) setIdleAt(isWorking === false ? now : null);
+  // Whoever has been asked something knows it, too.
+  const isBusy = isWorking ?? isHeld;
+  const [busyAt, setBusyAt] = useState(0);
+  if (goesOn && isBusy && busyAt !== now) setBusyAt(now);
   return {
-    isHeld,
+    isBusy,
     isWorking,
-    hasWorked,
-    idleAt,
-    heldAt,
+    busyAt,
     hasCards: approvals.length + asks.length > 0,
     now,
     cards: { approvals, asks, agentSlug: slug, onAnswer: answerAsk },

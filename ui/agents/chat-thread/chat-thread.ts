@@ -149,6 +149,12 @@ export class ChatThread {
     this.stopAwaited?.();
   }
 
+  /** Whether the last answer is to take the place of this one. */
+  isReplaced(id: string): boolean {
+    const last = this.tree.path().at(-1);
+    return last !== undefined && this.tree.othersOf(last.key).some((other) => other.id === id);
+  }
+
   branchOf(key: string) {
     return this.tree.branchOf(key);
   }

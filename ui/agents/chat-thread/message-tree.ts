@@ -54,6 +54,12 @@ export class MessageTree {
     return path;
   }
 
+  /** The other versions of a message. */
+  othersOf(key: string): ThreadMessage[] {
+    const keys = this.branches.get(this.parents.get(key) ?? ROOT)?.keys ?? [];
+    return keys.flatMap((other) => (other === key ? [] : (this.messages.get(other) ?? [])));
+  }
+
   /** Which of the versions of a message is shown, counted from 1. */
   branchOf(key: string): { number: number; count: number } {
     const keys = this.branches.get(this.parents.get(key) ?? ROOT)?.keys ?? [];

@@ -278,12 +278,16 @@ it("finds a reply that was still being written when the page was closed", async 
 });
 
 it("awaits nothing where the agent was stopped before its first word", async () => {
+  // Drawing takes a moment.
+  let time = Date.now();
+  const clock = vi.spyOn(Date, "now").mockImplementation(() => ++time);
+  onTestFinished(() => clock.mockRestore());
   engine.answer(({ path }) => {
     if (path.includes("/api/user/pending")) return { json: { asks: [], approvals: [], working: false } };
     return path.includes("/messages") ? { json: { messages: [{ id: "m1", role: "user", content: "Wait" }] } } : {};
   });
   open({ conversationId: "conv_2" });
-  await screen.findByRole("button", { name: "Explain more" });
+  await screen.findByRole("button", { name: "Explain more" }, { timeout: 5000 });
   expect(screen.queryByText("Waiting for Almanac’s answer…")).toBeNull();
 });
 
@@ -572,6 +576,28 @@ it("keeps a message that never arrived when the late answer to another one does"
   screen.getByText("Is anybody there?");
   screen.getByRole("button", { name: "Retry" });
   expect(boxText()).toBe("Well");
+});
+
+it("does not take the old answer for the new one that it asked for before the line broke", async () => {
+  const messages = [
+    { id: "m1", role: "user", content: "How cold was it?" },
+    { id: "m2", role: "assistant", content: "Minus four." },
+  ];
+  engine.answer(({ path }) => {
+    if (path.startsWith("/api/chat/")) return stream({ type: "start", messageId: "m3" });
+    return path.includes("/messages") ? { json: { messages } } : {};
+  });
+  open({ conversationId: "conv_11" });
+  await user.click(await screen.findByRole("button", { name: "Regenerate" }));
+  await screen.findByText("Waiting for Almanac’s answer…");
+  const looks = () => engine.requests.filter(({ path }) => path.includes("conv_11/messages")).length;
+  const before = looks();
+  window.dispatchEvent(new Event("focus"));
+  await waitFor(() => expect(looks()).toBeGreaterThan(before));
+  await expect(screen.findByText("Minus four.", {}, { timeout: 200 })).rejects.toThrow();
+  messages[1] = { id: "m3", role: "assistant", content: "Minus five." };
+  window.dispatchEvent(new Event("focus"));
+  await screen.findByText("Minus five.");
 });
 
 it("shows on the way back to the window what was said on another machine", async () => {

@@ -44,5 +44,6 @@ export function createReplyPoller({
   const stop = pollWhileVisible(() => void check(), Math.min(intervalMs, INTERVAL_MS), document);
   leave.signal.addEventListener("abort", stop);
   window.addEventListener("focus", () => void check(), { signal: leave.signal });
+  void check();
   return () => leave.abort();
 }
