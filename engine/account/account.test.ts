@@ -1,6 +1,7 @@
 import { createHash, randomBytes } from "node:crypto";
 import { request } from "node:https";
 import { expect, test, vi } from "vitest";
+import { Searches } from "../core/searches";
 import { openEngine, openSample, signIn, TestClient, temporaryFolder } from "../test-client";
 
 const form = (fields: Record<string, string>) => new URLSearchParams(fields).toString();
@@ -155,6 +156,21 @@ test("a tool with a personal key that takes too much of the engine's time has to
   processor.mockRestore();
   expect(await search()).toMatchObject({ isError: true, content: [{ text: expect.stringContaining("Try again") }] });
   expect((await bo.get("/api/channels")).status).toBe(200);
+});
+
+test("a tool finds nothing in a closed channel whose owner is taken out of it while it searches", async () => {
+  const engine = await openEngine();
+  const [ada, bo] = [await signIn(engine, "Ada"), await signIn(engine, "Bo")];
+  const tool = new TestClient(engine.url, (await bo.post("/api/user/api-keys", { name: "laptop" })).body.key);
+  const { id } = (await bo.get("/api/auth/me")).body.user;
+  const { run } = Searches.prototype;
+  vi.spyOn(Searches.prototype, "run").mockImplementationOnce(async function (this: Searches, ...search) {
+    expect((await ada.send("DELETE", `/api/channels/vault/members/${id}`)).status).toBe(200);
+    return run.apply(this, search);
+  });
+  const params = { name: "search_messages", arguments: { channel: "vault", query: "key" } };
+  const { result } = (await tool.post("/workspace/mcp", { id: 1, method: "tools/call", params })).body;
+  expect(result).toMatchObject({ isError: true, content: [{ text: "Only members can see this channel." }] });
 });
 
 test("a message that is saved in its channel waits under Later, and is gone from both at once", async () => {

@@ -46,10 +46,13 @@ const workspaceTools: Record<string, WorkspaceTool> = {
   search_messages: {
     description: "Messages of a channel that hold all of the words, newest first",
     input: { channel, query: z.string(), limit: count },
-    run(engine, person, args, asker) {
+    async run(engine, person, args, asker) {
       const wanted = parse({ channel, query: z.string(), limit: count }, args);
       const { id: channelId } = readableChannel(engine, person, wanted.channel);
-      return searchChannel(engine, asker, { channelId, query: wanted.query, count: wanted.limit });
+      const found = await searchChannel(engine, asker, { channelId, query: wanted.query, count: wanted.limit });
+      // Rights may have changed since the search began.
+      readableChannel(engine, person, wanted.channel);
+      return found;
     },
   },
   post_message: {

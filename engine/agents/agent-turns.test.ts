@@ -240,6 +240,30 @@ test("an agent that is taken out of a channel does nothing more of what it was s
   expect(socket.frames.filter(({ type }) => type === "agent_complete")).toHaveLength(1);
 });
 
+test("work that is cancelled while its agent is busy elsewhere is not taken up when the agent's turn comes", async () => {
+  const dataDir = temporaryFolder();
+  const first = await openSample({ dataDir, agentSpeed: 100 });
+  const before = await signIn(first, "Jonas");
+  const early = await before.socket("frost-alerts");
+  await before.post("/api/channels/frost-alerts/tasks", { title: "Warn the growers", assignedTo: "agt_almanac" });
+  const { approvalId } = await early.next("approval_pending");
+  await first.close();
+
+  const jonas = await signIn(await openSample({ dataDir, agentSpeed: 20 }), "Jonas");
+  const socket = await jonas.socket("frost-alerts");
+  const { session } = await socket.next("session_updated");
+  ask(socket, "@almanac take your time");
+  await socket.next("agent_token");
+  expect((await jonas.approve(String(approvalId))).status).toBe(200);
+  socket.send({ type: "session_cancel", sessionId: Object(session).id });
+  await socket.next("session_updated");
+  ask(socket, "@almanac station 3");
+  socket.send({ type: "agent_stop", agentSlug: "almanac" });
+  while (!String((await socket.next("message")).content).includes("Station 3 reads"));
+  await socket.next("agent_complete");
+  expect(socket.frames.filter(({ type }) => type === "agent_complete")).toHaveLength(2);
+});
+
 test("others are answered while the waiting tasks of an agent end that was taken out of its channel", async () => {
   const jonas = await signIn(await openSample({ agentSpeed: 20 }), "Jonas");
   const socket = await jonas.socket("frost-alerts");

@@ -52,8 +52,8 @@ export class AgentTurns {
   private readonly floor = new Floor();
   private readonly stages = new Set<ChannelStage>();
   private readonly running = new Set<Promise<void>>();
-  /** Turns of agents that are still busy with another one. */
-  private readonly queued = new Set<{ place: Place; isCalledOff: boolean }>();
+  /** Turns that wait for their agent, or for others of the same person to begin. */
+  private readonly queued = new Set<{ id: string; place: Place; isCalledOff: boolean }>();
   private readonly expiry: NodeJS.Timeout;
 
   constructor(private readonly engine: Engine) {
@@ -126,6 +126,7 @@ export class AgentTurns {
       return;
     }
     if (this.engine.flowRuns.stopRun(runId)) return;
+    for (const turn of this.queued) if (turn.id === runId) turn.isCalledOff = true;
     // It may have waited for a person since before the engine was restarted: nobody has to answer any more.
     this.engine.store.write(() => {
       for (const { id, status } of this.approvals.ofRun(runId))
@@ -189,7 +190,7 @@ export class AgentTurns {
     { cause, continues, isWanted }: Beginning,
   ): Promise<void> {
     const key = `${place.agent.id} ${place.channel.id}`;
-    const queued = { place, isCalledOff: false };
+    const queued = { id, place, isCalledOff: false };
     this.queued.add(queued);
     let giveBack = await this.floor.take(key);
     // One message may call many.
