@@ -5,6 +5,7 @@ import type { Page } from "puppeteer-core";
 import { expect, onTestFinished, test } from "vitest";
 import { startEngine } from "../engine";
 import { forget, seesText, signIn, startClient } from "./client";
+import { startWire } from "./wire";
 
 const BOX = ".agent-composer textarea";
 
@@ -24,10 +25,12 @@ async function enter() {
   const dataDir = mkdtempSync(join(tmpdir(), "tamberlyn-engine-"));
   const person = { email: "ada@example.com", password: "long enough", name: "Ada Lind" };
   const engine = await startEngine({ dataDir, quiet: true, agentSpeed: 5, extra: { people: [person] } });
-  const stage = { engine, client: await startClient({ engineUrl: engine.url }) };
+  const wire = await startWire(engine.url);
+  const stage = { engine, wire, client: await startClient({ engineUrl: wire.url }) };
   onTestFinished(async () => {
     await stage.client.stop();
     forget(stage.client);
+    await wire.cut();
     await engine.close();
     rmSync(dataDir, { recursive: true, force: true });
   });
@@ -97,4 +100,19 @@ test("however many agents wait for leave, everything else is answered", async ()
   await openAgent(page, "Almanac");
   await say(page, "Which stations read too warm last night?");
   await seesText(page, "11 of 38 stations read too warm");
+});
+
+test("an answer whose line breaks arrives all the same, and nobody has to ask again", async () => {
+  const { client, wire } = await enter();
+  const { page } = client;
+  await openAgent(page, "Almanac");
+  await say(page, "take your time");
+  await seesText(page, "Station 2 ");
+  await wire.cut();
+  await wire.mend();
+  await seesText(page, "Waiting for Almanac’s answer…");
+  await say(page, "And now?");
+  await seesText(page, "Station 20 ");
+  expect(await page.$eval(BOX, (box) => (box instanceof HTMLTextAreaElement ? box.value : ""))).toBe("And now?");
+  expect(await page.$$('[data-testid="turn-retry"]')).toEqual([]);
 });

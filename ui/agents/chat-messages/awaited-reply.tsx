@@ -1,4 +1,4 @@
-import { Busy } from "@core";
+import { Busy, mergeClassNames } from "@core";
 import { type ReactNode, useContext, useEffect, useState } from "react";
 import { stopTurn } from "../chat/stop-turn";
 import { type ThreadMessage, useChatThread } from "../chat-thread";
@@ -52,16 +52,17 @@ export function AwaitedReply({ message, brokeOff, children }: AwaitedReplyProps)
   }, [keepsWaiting, thread, slug, id, name]);
 
   if (!isAwaited && !hasCards) return children;
+  const place = brokeOff !== undefined && "below-reply";
   return (
     <>
       {hasCards && (
-        <div className="awaited">
+        <div className={mergeClassNames("awaited", place)}>
           <RestoredPendingItems {...cards} reopened />
         </div>
       )}
       {/* What it needs leave for says itself that it waits. */}
       {isAwaited && cards.approvals.length === 0 && (
-        <p className="host-progress" role="status">
+        <p className={mergeClassNames("host-progress", place)} role="status">
           <Busy />
           Waiting for {name}’s answer…
         </p>

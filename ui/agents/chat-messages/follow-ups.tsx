@@ -10,7 +10,7 @@ const FOLLOW_UPS = [
 /** What one often wants to say next. */
 export function FollowUps({ isOssen }: { isOssen: boolean }) {
   const thread = useChatThread();
-  const isOffered = useThreadState(({ messages, running }) => !running && messages.length > 0);
+  const isOffered = useThreadState(({ messages, running, awaited }) => !running && !awaited && messages.length > 0);
   if (!isOffered) return null;
   return (
     <div className="follow">
