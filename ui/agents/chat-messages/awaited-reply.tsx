@@ -37,8 +37,10 @@ export function AwaitedReply({ message, brokeOff, children }: AwaitedReplyProps)
   const { isBusy, isWorking, busyAt, hasCards, now, cards } = useWaitingAgent(id, true, true);
 
   const heardAt = Math.max(brokeAt, busyAt);
-  const isRecent = brokeOff !== false && !hasCards && now - Math.max(heardAt, createdAt) <= WAITS_MS;
-  const mayComeStill = isWorking === undefined ? isRecent : now - heardAt <= ARRIVES_WITHIN_MS;
+  const mayComeStill =
+    isWorking === undefined
+      ? brokeOff !== false && !hasCards && now - Math.max(heardAt, createdAt) <= WAITS_MS
+      : now - heardAt <= ARRIVES_WITHIN_MS;
   const isAwaited = !isStopped && mayComeStill;
   useLateReply(isAwaited || brokeOff !== false, isBusy);
   // Nobody is kept from writing on by an answer that may never come.

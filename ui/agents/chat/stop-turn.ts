@@ -23,7 +23,7 @@ export async function stopTurn(agent: { slug: string; name: string }, messageId:
   for (let isFirst = true; unheard.has(messageId) && Date.now() - begun < TRIES_FOR_MS; isFirst = false) {
     const headers = userHeaders();
     // Whoever signs out wants the answer when they are back.
-    if (!("Authorization" in headers)) return;
+    if (!("Authorization" in headers)) break;
     const isHeard = await fetch(`${chatUrl(agent.slug)}/stop`, {
       method: "POST",
       headers: { ...headers, "Content-Type": "application/json" },

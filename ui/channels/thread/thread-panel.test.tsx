@@ -1,5 +1,5 @@
 import { ENGINE_URL_GLOBAL } from "@shared/origins";
-import { render, screen } from "@testing-library/react";
+import { cleanup, render, screen } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
 import { afterAll, expect, it, vi } from "vitest";
 import { startFakeEngine } from "../../core/session/testing/fake-engine";
@@ -96,4 +96,24 @@ it("leads to a reply that is older than the newest ones", async () => {
   show({ jumpRequest: { id: "r20", nonce: 1 } });
   await screen.findByText("Reply 20.");
   await vi.waitFor(() => expect(found.mock.contexts.at(-1)).toHaveProperty("dataset.messageId", "r20"));
+});
+
+it("looks for a reply no further once the thread is closed", async () => {
+  const looks: string[] = [];
+  let at = 10_000;
+  engine.answer(({ path }) => {
+    if (!path.includes("parentId=root")) return { status: 404 };
+    looks.push(path);
+    if (looks.length === 4) cleanup();
+    const messages = Array.from({ length: 100 }, (_, index) => ({
+      ...{ id: `r${at - 100 + index}`, author_id: "a1", author_type: "agent", author_name: "Almanac", content: "Yes." },
+      ...{ created_at: new Date(Date.UTC(2026, 2, 2, 8, 0, at - 100 + index)).toISOString(), parent_id: "root" },
+    }));
+    at -= 100;
+    return { json: { messages } };
+  });
+  show({ jumpRequest: { id: "r0", nonce: 1 } });
+  await vi.waitFor(() => expect(looks.length).toBe(4));
+  await new Promise((resolve) => setTimeout(resolve, 100));
+  expect(looks.length).toBe(4);
 });

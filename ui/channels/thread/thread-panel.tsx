@@ -134,8 +134,11 @@ function OpenThread(props: ThreadPanelProps) {
   const soughtBefore = isSought ? missingBefore : undefined;
   // biome-ignore lint/correctness/useExhaustiveDependencies: once for each page, until the reply is there
   useEffect(() => {
+    if (!soughtBefore) return;
+    const leave = new AbortController();
     // What can't be loaded now is offered above the replies.
-    if (soughtBefore) loadEarlier(jumpRequest?.id).catch(() => undefined);
+    loadEarlier(jumpRequest?.id, leave.signal).catch(() => undefined);
+    return () => leave.abort();
   }, [soughtBefore]);
   const highlightedId = useJump({
     scroller: end.scroller,

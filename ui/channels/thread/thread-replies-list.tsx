@@ -47,7 +47,7 @@ export const ThreadRepliesList = memo(function ThreadRepliesList(props: ThreadRe
           className={mergeClassNames("message-place", reply.id === props.highlightedId && "found")}
         >
           {reply.id === props.missingBefore && (
-            <MissingMessages above={undefined} below={reply.id} onLoad={props.onLoadEarlier} />
+            <MissingMessages above={undefined} below={reply.id} onLoad={() => props.onLoadEarlier()} />
           )}
           {startsDay(reply, replies[index - 1] ?? root) && (
             <div className="rule">

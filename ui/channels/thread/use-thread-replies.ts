@@ -55,12 +55,12 @@ export function useThreadReplies({ slug, rootId, live, version, onDeleted, ...ne
 
   /** As far back as one reply, where one is given. */
   const loadEarlier = useCallback(
-    async (soughtId?: string) => {
+    async (soughtId?: string, signal?: AbortSignal) => {
       if (!missingBefore) return false;
       const pages: [ChannelMessage[], string][] = [];
       for (let around = missingBefore; ; ) {
         const path = repliesPath({ slug, rootId }) + safePath`&around=${around}`;
-        const page = await requestJson(path, { parse: parseMessageHistory });
+        const page = await requestJson(path, { signal, parse: parseMessageHistory });
         pages.push([page, around]);
         const [first] = page;
         if (!soughtId || !first || first.id === around || page.some(({ id }) => id === soughtId)) break;
