@@ -192,7 +192,7 @@ export class AgentTurns {
     const key = `${place.agent.id} ${place.channel.id}`;
     const queued = { id, place, isCalledOff: false };
     this.queued.add(queued);
-    let giveBack = await this.floor.take(key);
+    let giveBack = await this.floor.take(key, place.startedBy ?? "");
     // One message may call many.
     await this.engine.line.next(place.startedBy ?? "");
     this.queued.delete(queued);
@@ -216,7 +216,7 @@ export class AgentTurns {
         try {
           return await wait();
         } finally {
-          giveBack = await this.floor.take(key);
+          giveBack = await this.floor.take(key, place.startedBy ?? "");
         }
       });
       this.engine.store.write(() => {

@@ -118,7 +118,7 @@ export class QuietWork {
   }
 
   private async work({ origin, occasion, runId, key, stageFor, keep, onEnd }: Errand): Promise<void> {
-    const giveBack = await this.floor.take(key);
+    const giveBack = await this.floor.take(key, origin.startedBy ?? "");
     try {
       if (this.engine.closing.aborted) return;
       const text = occasion.kind === "message" ? occasion.text : "";

@@ -153,7 +153,7 @@ export class FlowWalk {
     question: string,
     post?: () => string,
   ): Promise<string> {
-    const giveBack = await this.floor.take("");
+    const giveBack = await this.floor.take("", "");
     try {
       this.live.signal.throwIfAborted();
       if (state.answer !== undefined) return state.answer;
