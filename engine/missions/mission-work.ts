@@ -252,13 +252,13 @@ export class MissionWork {
     });
   }
 
-  /** Nobody has to answer any more. */
-  withdraw(waits: readonly Wait[]): void {
+  /** Whoever is at work on it stops, and nobody has to answer any more. */
+  withdraw({ id: missionId, tasks, waits }: Mission): void {
+    const stopped = [missionId, ...tasks.map(({ id }) => id)].filter((id) => this.live.has(id));
+    for (const id of stopped) this.live.get(id)?.stop(new Error("The mission was cancelled."));
     for (const { id, task_id, run_id, approval_id } of waits) {
       this.closeOnTask(id, "cancelled", "Crewline");
-      const run = this.live.get(task_id);
-      if (run) run.stop(new Error("The mission was cancelled."));
-      else {
+      if (!stopped.includes(task_id)) {
         const { approvals } = this.engine.turns;
         if (approval_id && approvals.get(approval_id)?.status === "pending")
           approvals.decide(approval_id, "cancelled", null);

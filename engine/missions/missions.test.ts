@@ -188,6 +188,18 @@ test("a paused mission begins nothing new, and what was cancelled asks nobody an
   expect(again.delegation.cwl_mission_id).not.toBe(body.delegation.cwl_mission_id);
 });
 
+test("an agent that is at work on a mission stops when that is cancelled", async () => {
+  const engine = await openSample({ agentSpeed: 5 });
+  const jonas = await signIn(engine, "Jonas");
+  const waiting = async () => (await jonas.get("/api/admin/approvals?status=pending")).body.approvals.length;
+  const before = await waiting();
+  const { until, path } = await begin(jonas, [sms]);
+  const { revision } = await until("running");
+  await jonas.post(`${path}/transition`, { to: "cancel", expected_revision: revision });
+  await new Promise((done) => setTimeout(done, 1500));
+  expect(await waiting()).toBe(before);
+});
+
 test("Ossen tells how a mission stands, to its person alone", async () => {
   const engine = await openSample();
   const [jonas, ines] = [await signIn(engine, "Jonas"), await signIn(engine, "Ines")];

@@ -233,7 +233,7 @@ export class Missions {
     if (to === "pause") return this.change(mission.id, () => ({ phase: "paused", revision }));
     if (to === "cancel") {
       const cancelled = this.change(mission.id, () => ({ phase: "cancelled", revision, waits: [] }));
-      this.work.withdraw(mission.waits);
+      this.work.withdraw(mission);
       return cancelled;
     }
     // Who starts it again wants another try at what was blocked.

@@ -214,7 +214,12 @@ export class Connectors {
 
   /** One after the other: a host that never answers would else hold thousands of connections open. */
   private async tellAll(connectorId: string): Promise<void> {
-    for (let owed = this.owed.first(connectorId); owed; owed = this.owed.first(connectorId)) {
+    for (;;) {
+      // One message may be told to many, and what a host refuses at once takes no time in which others have their turn.
+      await this.engine.line.next("webhooks");
+      if (this.engine.closing.aborted) return;
+      const owed = this.owed.first(connectorId);
+      if (!owed) break;
       const connector = this.all.get(connectorId);
       if (connector?.enabled && connector.config.type === "outbound_webhook") {
         const tries = Math.min(5, Math.max(0, connector.config.retryCount)) + 1;
