@@ -51,9 +51,14 @@ export class Outbox {
   }
 
   private async empty(roomId: string): Promise<void> {
-    const { closing, speed, store } = this.engine;
+    const { closing, line, speed, store } = this.engine;
     let pauseMs = 1000;
-    for (let [next] = this.waiting.list(roomId); next; [next] = this.waiting.list(roomId)) {
+    for (;;) {
+      // Where the room is gone thousands are let go, and nothing in that takes time in which others have their turn.
+      await line.next(roomId);
+      if (closing.aborted) return;
+      const next = this.waiting.first(roomId);
+      if (!next) break;
       const isDone = await this.carry(roomId, next.message_id);
       if (closing.aborted) return;
       if (isDone) {

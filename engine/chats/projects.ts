@@ -145,24 +145,27 @@ export function registerProjects(api: Api, { store, keys, agents, chats, convers
     return { files: files.list(params.id).map(shownFile) };
   });
 
-  api.user("POST /api/projects/:id/files", ({ person, params, body }) => {
-    const project = ownProject(store, person, params.id);
-    const { name, content } = body({ name: nameUpTo(255), content: z.string() });
-    const size = Buffer.byteLength(content);
-    if (size > 512_000) throw new Refusal(413, "A file may have up to 500 KB.");
-    const file: ProjectFile = {
-      id: newId("pfile"),
-      name,
-      file_type: /\.([a-z0-9]{1,12})$/i.exec(name)?.[1]?.toLowerCase() ?? "txt",
-      size_bytes: size,
-      enabled: 1,
-      created_at: new Date().toISOString(),
-      content,
-    };
-    files.putBounded(project.id, file);
-    change(project);
-    return shownFile(file);
-  });
+  api.user(
+    "POST /api/projects/:id/files",
+    makesOne(keys, ({ person, params, body }) => {
+      const project = ownProject(store, person, params.id);
+      const { name, content } = body({ name: nameUpTo(255), content: z.string() });
+      const size = Buffer.byteLength(content);
+      if (size > 512_000) throw new Refusal(413, "A file may have up to 500 KB.");
+      const file: ProjectFile = {
+        id: newId("pfile"),
+        name,
+        file_type: /\.([a-z0-9]{1,12})$/i.exec(name)?.[1]?.toLowerCase() ?? "txt",
+        size_bytes: size,
+        enabled: 1,
+        created_at: new Date().toISOString(),
+        content,
+      };
+      files.putBounded(project.id, file);
+      change(project);
+      return shownFile(file);
+    }),
+  );
 
   const ownFile = (person: Person, projectId: string, fileId: string) => {
     const file = files.list(ownProject(store, person, projectId).id).find(({ id }) => id === fileId);

@@ -113,6 +113,8 @@ export function createApi(app: FastifyInstance, { tokens, people, effort, change
     check: ((request: FastifyRequest) => void) | null,
     callFor: (call: Call) => Kind,
     bodyLimit = largestBody.ofMember,
+    /** Who stands in one line, where nobody is signed in; "" for all who ask for the same. */
+    lineOf: (request: FastifyRequest) => string = () => "",
   ): Route<Kind> {
     return (route, answer) => {
       const [method = "", url = ""] = route.split(" ");
@@ -135,7 +137,7 @@ export function createApi(app: FastifyInstance, { tokens, people, effort, change
           const caller = callers.get(request);
           // Those who hung up wait as well.
           const leave = line.hold(caller?.id ?? "", longestHead + lengthOf(request.raw, bodyLimit));
-          await oneByOne.next(caller?.id ?? route);
+          await oneByOne.next(caller?.id ?? (lineOf(request) || route));
           leave();
           // Somebody may have lost their rights while the last of the body was on its way.
           check?.(request);
@@ -188,7 +190,7 @@ export function createApi(app: FastifyInstance, { tokens, people, effort, change
 
   return {
     open: register(null, (call) => call, largestBody.ofStranger),
-    program: register(null, (call) => call, largestBody.ofProgram),
+    program: register(null, (call) => call, largestBody.ofProgram, bearerOf),
     user: register(
       (request) => {
         const caller = callerOf(request, tokens, people);

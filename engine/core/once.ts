@@ -1,6 +1,6 @@
 import type { FastifyInstance } from "fastify";
 import { isRecord } from "../../src/shared/is-record";
-import type { Call, PersonCall } from "./api";
+import type { AdminCall, Call } from "./api";
 import { Refusal } from "./refusal";
 import { type AppliedRequest, fingerprint, isRequestKey, type RequestKeys } from "./request-keys";
 
@@ -80,9 +80,9 @@ export function madeIn(answer: Answer): string | undefined {
 
 /** For a request that makes something new: only one of it for each key, as long as that is there. */
 export const makesOne =
-  <Made extends PersonCall>(keys: RequestKeys, make: (call: Made) => Answer | Promise<Answer>) =>
+  <Made extends AdminCall>(keys: RequestKeys, make: (call: Made) => Answer | Promise<Answer>) =>
   (call: Made): Promise<Answer> =>
-    once(keys, call, call.person.id, call.request.body ?? null, async () => make(call), madeIn);
+    once(keys, call, call.person?.id ?? "", call.request.body ?? null, async () => make(call), madeIn);
 
 /** Before a deletion is answered, the key of what has gone no longer stands for it. */
 export function forgetWhatGoes(app: FastifyInstance, keys: RequestKeys): void {

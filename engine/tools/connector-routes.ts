@@ -1,8 +1,9 @@
 import { z } from "zod";
 import { joinedChannel, ownChannel } from "../channels/channel-access";
-import type { Api } from "../core/api";
+import type { Api, PersonCall } from "../core/api";
 import { newId, newSecret } from "../core/ids";
 import { nameUpTo } from "../core/names";
+import { makesOne } from "../core/once";
 import { limit } from "../core/paging";
 import { hashOfKey, sameText } from "../core/passwords";
 import { notFound, Refusal, signedOut } from "../core/refusal";
@@ -92,7 +93,7 @@ export function registerConnectors(api: Api, engine: Engine): void {
     connectors: connectors.all.list(ownChannel(engine, person, params.slug).id).map(shown),
   }));
 
-  api.user("POST /api/channels/:slug/connectors", ({ person, params, body }) => {
+  const create = ({ person, params, body }: PersonCall<"/api/channels/:slug/connectors">) => {
     const channel = joinedChannel(engine, person, params.slug);
     const { type } = body({ type: z.string() });
     const wanted = body({
@@ -133,6 +134,12 @@ export function registerConnectors(api: Api, engine: Engine): void {
       ...(token && { webhookUrl: webhookPath(connector), token }),
       ...(secret && { secret }),
     };
+  };
+  const createOnce = makesOne(engine.keys, create);
+  api.user("POST /api/channels/:slug/connectors", (call) => {
+    const { type, sign } = call.body({ type: z.string(), sign: z.boolean().default(false) });
+    // An answer that holds a secret is kept for no repeat.
+    return type === "inbound_webhook" || sign ? create(call) : createOnce(call);
   });
 
   api.user("PUT /api/channels/:slug/connectors/:id", ({ person, params, body }) => {

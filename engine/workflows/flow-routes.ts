@@ -1,6 +1,7 @@
 import { z } from "zod";
 import type { Api } from "../core/api";
 import { nameUpTo } from "../core/names";
+import { makesOne } from "../core/once";
 import { notFound } from "../core/refusal";
 import type { Engine } from "../engine";
 import { type Flow, flowBody } from "./flow";
@@ -29,9 +30,12 @@ export function registerFlows(api: Api, engine: Engine): void {
     flows: flows.of(agentId(params.agent)).map(listed),
   }));
 
-  api.admin("POST /api/admin/agents/:agent/flows", ({ params, body }) => ({
-    flow: listed(flows.create(agentId(params.agent), body({ name, description }))),
-  }));
+  api.admin(
+    "POST /api/admin/agents/:agent/flows",
+    makesOne(engine.keys, ({ params, body }) => ({
+      flow: listed(flows.create(agentId(params.agent), body({ name, description }))),
+    })),
+  );
 
   api.admin("GET /api/admin/flows/:id", ({ params }) => ({ flow: { version: 0, ...flows.find(params.id) } }));
 

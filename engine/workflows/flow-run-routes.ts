@@ -2,6 +2,7 @@ import { setTimeout as sleep } from "node:timers/promises";
 import { z } from "zod";
 import type { Api } from "../core/api";
 import { newId } from "../core/ids";
+import { makesOne } from "../core/once";
 import { notFound, Refusal } from "../core/refusal";
 import type { Engine } from "../engine";
 import { faultOf } from "../schedules/task-changes";
@@ -62,17 +63,20 @@ export function registerFlowRuns(api: Api, engine: Engine): void {
     schedules: schedules.list(flows.find(params.id).id).map(shown),
   }));
 
-  api.admin("POST /api/admin/flows/:id/schedules", ({ params, body }) => {
-    const { input_message = null, ...when } = body({
-      schedule_kind: z.enum(["once", "interval", "daily"]),
-      schedule_value: z.string().trim().max(100),
-      input_message: z.string().max(10_000).nullish(),
-    });
-    return keep({
-      ...{ ...when, id: newId("fsch"), flow_id: flows.find(params.id).id, input_message, timezone: "UTC" },
-      ...{ enabled: true, next_run_at: null, last_run_at: null },
-    });
-  });
+  api.admin(
+    "POST /api/admin/flows/:id/schedules",
+    makesOne(engine.keys, ({ params, body }) => {
+      const { input_message = null, ...when } = body({
+        schedule_kind: z.enum(["once", "interval", "daily"]),
+        schedule_value: z.string().trim().max(100),
+        input_message: z.string().max(10_000).nullish(),
+      });
+      return keep({
+        ...{ ...when, id: newId("fsch"), flow_id: flows.find(params.id).id, input_message, timezone: "UTC" },
+        ...{ enabled: true, next_run_at: null, last_run_at: null },
+      });
+    }),
+  );
 
   api.admin("PUT /api/admin/flows/:id/schedules/:schedule", ({ params, body }) =>
     keep({ ...find(params.id, params.schedule), ...body({ enabled: z.boolean() }) }),

@@ -44,7 +44,12 @@ export function KnowledgeFiles({ projectId, files, setFiles, pasted, setPasted }
     write(
       "create",
       async () =>
-        requestJson(path, { method: "POST", json: { name, content: await content }, parse: parseProjectFile }),
+        requestJson(path, {
+          method: "POST",
+          makesOne: true,
+          json: { name, content: await content },
+          parse: parseProjectFile,
+        }),
       (file) => setFiles((before) => [...before, { ...file, enabled: true }]),
     );
   const upload = (file: File) => {

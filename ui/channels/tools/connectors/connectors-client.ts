@@ -30,6 +30,7 @@ export async function createConnector(
 ): Promise<CreatedConnector> {
   const answer = await requestJson(safePath`/api/channels/${slug}/connectors`, {
     method: "POST",
+    makesOne: true,
     json,
     refusal: (status, body) => textOf(recordOf(body)["error"]) ?? `${refused} (HTTP ${status})`,
   });

@@ -78,7 +78,8 @@ export const listFlowTriggers = (flowId: string, signal?: AbortSignal) =>
 export const addFlowTrigger = (
   flowId: string,
   json: { channel_id: string; event: string; message?: string },
-): Promise<FlowTrigger> => requestAsAdmin(triggersPath(flowId), { method: "POST", json, parse: triggerIn });
+): Promise<FlowTrigger> =>
+  requestAsAdmin(triggersPath(flowId), { method: "POST", makesOne: true, json, parse: triggerIn });
 
 export const deleteFlowTrigger = (flowId: string, triggerId: string): Promise<unknown> =>
   requestAsAdmin(triggerPath(flowId, triggerId), { method: "DELETE" });
@@ -113,6 +114,7 @@ export async function readFlowForConsent(flowId: string): Promise<FlowConsentInf
 export async function createFlowTrigger(flowId: string, input: AutomationInput): Promise<string> {
   const request = requestAsAdmin(triggersPath(flowId), {
     method: "POST",
+    makesOne: true,
     json: buildTriggerRequest(input),
     parse: triggerIn,
   });

@@ -24,6 +24,7 @@ export const AGENT_FLOWS = sharedQuery("agent flows", (agentId: string, signal) 
 export const createFlow = (agentId: string, name: string, description: string): Promise<FlowRow> =>
   requestAsAdmin(flowsPath(agentId), {
     method: "POST",
+    makesOne: true,
     json: { name, ...(description && { description }) },
     failure: "Failed to create flow",
     parse: (answer) => parseFlowRow(recordOf(answer)["flow"]),

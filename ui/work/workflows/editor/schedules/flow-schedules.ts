@@ -55,6 +55,7 @@ export interface NewSchedule {
 export const createFlowSchedule = (flowId: string, { kind, value, message }: NewSchedule): Promise<FlowSchedule> =>
   requestAsAdmin(flowSchedulesPath(flowId), {
     method: "POST",
+    makesOne: true,
     json: { schedule_kind: kind, schedule_value: value, ...(message && { input_message: message }) },
     parse: parseSchedule,
   });
