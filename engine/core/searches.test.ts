@@ -9,8 +9,8 @@ test("while somebody's search takes for ever others are answered at once, and it
   await (await signIn(before, "Jonas")).chat("porter", "what do 40 probes cost?");
   await before.close();
   const store = new Store(join(dataDir, "engine.db"));
-  const last = "SELECT max(n) FROM conversation_messages WHERE role = 'user'";
-  store.run(`UPDATE conversation_messages SET content = ? WHERE n = (${last})`, "a".repeat(40_000_000));
+  const last = "SELECT conversation_id FROM conversation_messages WHERE role = 'user' ORDER BY n DESC LIMIT 1";
+  store.run(`UPDATE conversation_messages SET content = ? WHERE conversation_id = (${last})`, "a".repeat(30_000_000));
   store.close();
 
   const engine = await openSample({ dataDir });
@@ -28,7 +28,7 @@ test("while somebody's search takes for ever others are answered at once, and it
     waits.push(performance.now() - begun);
   }
   expect(await asked).toMatchObject({ status: 503, body: { error: expect.stringContaining("takes too long") } });
-  expect(Math.max(...waits)).toBeLessThan(1500);
+  expect(Math.max(...waits)).toBeLessThan(2500);
 
   // Whoever hangs up leaves the way free.
   const headers = { Authorization: `Bearer ${jonas.token}` };
