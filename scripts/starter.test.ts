@@ -1,6 +1,6 @@
 import { spawn } from "node:child_process";
 import { once } from "node:events";
-import { cpSync, mkdirSync, mkdtempSync, rmSync, writeFileSync } from "node:fs";
+import { cpSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { fileURLToPath } from "node:url";
@@ -47,6 +47,9 @@ test.runIf(process.platform === "linux")("a process ends though nobody waits for
   onTestFinished(() => void parent.kill());
   const pid = Number(String((await once(parent.stdout, "data"))[0]));
   expect(isRunning(pid)).toBe(true);
+  // The shell itself might still wait for it.
+  const name = () => readFileSync(`/proc/${parent.pid}/comm`, "utf8").trim();
+  await vi.waitFor(() => expect(name()).toBe("sleep"));
   process.kill(pid);
   await vi.waitFor(() => expect(isRunning(pid)).toBe(false));
   expect(process.kill(pid, 0)).toBe(true);
