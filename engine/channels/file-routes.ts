@@ -20,6 +20,9 @@ const fileName = z
   )
   .pipe(z.string().min(1).max(255).regex(/[^.]/));
 
+/** Somebody's larger files are read one by one. */
+const longestAtOnce = 256 * 1024;
+
 const size = z.number().int().min(1).max(100_000).nullish().catch(null);
 
 export interface NewFile {
@@ -76,7 +79,13 @@ export function registerFiles(api: Api, engine: Engine): void {
     };
   });
 
-  api.open("GET /api/channels/attachment/:id", ({ params, reply }) => {
+  api.open("GET /api/channels/attachment/:id", async ({ params, reply }) => {
+    const { uploader_id, file_size = 0 } =
+      store.get<{ uploader_id: string; file_size: number }>(
+        "SELECT uploader_id, file_size FROM attachments WHERE id = ?",
+        params.id,
+      ) ?? {};
+    if (file_size > longestAtOnce) await engine.line.next(`files of ${uploader_id}`);
     const file = store.get<{ file_name: string; file_type: string; content: Buffer }>(
       `SELECT a.file_name, a.file_type, a.content FROM attachments a
        JOIN channels c ON c.id = a.channel_id AND c.status <> 'deleted' WHERE a.id = ?`,

@@ -189,7 +189,13 @@ export function createApi(app: FastifyInstance, { tokens, people, effort, change
   };
 
   return {
-    open: register(null, (call) => call, largestBody.ofStranger),
+    // Pictures are asked for without a credential: one of them keeps no other waiting.
+    open: register(
+      null,
+      (call) => call,
+      largestBody.ofStranger,
+      ({ method, url }) => (method === "GET" ? url.replace(/\?.*/s, "") : ""),
+    ),
     program: register(null, (call) => call, largestBody.ofProgram, bearerOf),
     user: register(
       (request) => {

@@ -230,6 +230,26 @@ test("a long question that nearly fits what an agent knows is answered at once",
   expect(workedMs() - started).toBeLessThan(3000);
 });
 
+test("whoever fetches a large file again and again keeps nobody's pictures away", async () => {
+  const engine = await openEngine();
+  const [bo, cy] = await Promise.all([signIn(engine, "Bo"), signIn(engine, "Cy")]);
+  const upload = async (person: TestClient, bytes: number) => {
+    const content = `data:image/png;base64,${Buffer.alloc(bytes).toString("base64")}`;
+    const { body } = await person.post("/api/channels/lab/attachments", { fileName: "a.png", content });
+    return `${engine.url}/api/channels/attachment/${body.attachment.id}`;
+  };
+  const [large, small] = [await upload(bo, 4_000_000), await upload(cy, 100)];
+  let fetched = 0;
+  const fetching = Array.from({ length: 60 }, async () => {
+    await (await fetch(large)).arrayBuffer();
+    fetched++;
+  });
+  await vi.waitFor(() => expect(fetched).toBeGreaterThan(0));
+  expect((await (await fetch(small)).arrayBuffer()).byteLength).toBe(100);
+  expect(fetched).toBeLessThan(40);
+  await Promise.all(fetching);
+});
+
 test("a message reads only the files that it brings, and nobody else's", async () => {
   const minds: string[] = [];
   const mind: AgentMind = {
