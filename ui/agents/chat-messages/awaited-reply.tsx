@@ -53,10 +53,11 @@ export function AwaitedReply({ message, brokeOff, children }: AwaitedReplyProps)
     });
   }, [keepsWaiting, thread, slug, id, name]);
 
-  if (!isAwaited && !hasCards) return children;
   const place = brokeOff !== undefined && "below-reply";
   return (
     <>
+      {/* A failure is told beside what else is open here. */}
+      {!isAwaited && (!hasCards || brokeOff === false) && children}
       {hasCards && (
         <div className={mergeClassNames("awaited", place)}>
           <RestoredPendingItems {...cards} reopened />

@@ -1,7 +1,7 @@
 import { Button, Icon } from "@core";
 import { CircleAlert, RotateCw } from "lucide-react";
 import { type ReactNode, useContext, useMemo } from "react";
-import { CUT_OFF, type ThreadMessage, useChatThread } from "../chat-thread";
+import { CUT_OFF, DELIVERED, type ThreadMessage, useChatThread } from "../chat-thread";
 import { DedicatedHostNotice, parseDedicatedHostFailure } from "../dedicated-host";
 import { RestoredPendingItems } from "../pending";
 import { sendFailureText } from "../tool-calls";
@@ -9,9 +9,6 @@ import { AwaitedReply } from "./awaited-reply";
 import { ChatAgentContext } from "./chat-contexts";
 import { useLateReply, useRestoreDraftOnce } from "./use-host-reply";
 import { useWaitingAgent } from "./use-waiting-agent";
-
-/** So the engine says that it has answered this message already. */
-const DELIVERED = "already_delivered";
 
 export interface TurnFooterProps {
   message: ThreadMessage;

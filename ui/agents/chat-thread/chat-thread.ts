@@ -40,6 +40,8 @@ export interface ThreadConnection {
 export const UNREACHED = "The message could not be delivered. Check your connection, then retry.";
 /** The agent goes on without its reader. */
 export const CUT_OFF = "The connection broke off before the reply was complete.";
+/** So the engine says that a message sent again has its answer already. */
+export const DELIVERED = "already_delivered";
 
 /** Some of what an agent's reply says of its own end. */
 const endOf = ({ type, errorText }: Fields): ReplyStatus | null => {

@@ -357,6 +357,20 @@ it("offers no other try while an agent waits for a decision behind a broken line
   await waitFor(() => expect(screen.queryByRole("button", { name: "Retry" })).toBeNull());
 });
 
+it("says that a message was refused, also beside an earlier question that is still open", async () => {
+  const asks = [{ request_id: "ask_8", conversation_id: "conv_8", agent_id: "agt_1", title: "Which station?" }];
+  engine.answer(({ path }) => {
+    if (path.startsWith("/api/chat/")) return { status: 429, text: "quota used up" };
+    return path.includes("/api/user/pending") ? { json: { asks: [], approvals: [], conversation_asks: asks } } : {};
+  });
+  open({ conversationId: "conv_8" });
+  await screen.findByRole("textbox", { name: /^Message to/ });
+  await say("Something else first");
+  await screen.findByText("Which station?");
+  expect(screen.getByRole("alert").textContent).toContain("rate-limited right now");
+  screen.getByRole("button", { name: "Retry" });
+});
+
 const boxText = () => screen.getByRole<HTMLTextAreaElement>("textbox", { name: /^Message to/ }).value;
 
 it("keeps what is being written when its conversation arrives, and the focus", async () => {

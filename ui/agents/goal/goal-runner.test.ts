@@ -55,7 +55,18 @@ it("gives up after twelve turns", async () => {
 it.each<[string, () => Promise<Response>, EngineAnswer | "drop"]>([
   ["the reply is still made elsewhere", async () => new Response(HOST_RUNS, { status: 503 }), { json: {} }],
   ["the line broke and the agent goes on", async () => new Response('data: {"type":"start"}\n\n'), { json: {} }],
-  ["the connection is gone", () => Promise.reject(new TypeError("fetch failed")), "drop"],
+  ["the message may have arrived", () => Promise.reject(new TypeError("fetch failed")), { json: {} }],
+  [
+    "its reply is there already",
+    async () => new Response('{"error":"already_delivered"}', { status: 409 }),
+    { json: {} },
+  ],
+  [
+    "it is being answered",
+    async () => new Response('{"error":"idempotency_in_progress"}', { status: 409 }),
+    { json: {} },
+  ],
+  ["the connection is gone", async () => new Response("", { status: 502 }), "drop"],
 ])("waits when %s", async (_, turn, check) => {
   engine.answer(() => check);
   const { runner, begin, send, checked, thread } = start(turn);

@@ -1,11 +1,14 @@
 import { fetchWithTimeout } from "@core";
 import { createStore } from "zustand/vanilla";
-import { type ChatThread, CUT_OFF, type ThreadMessage, UNREACHED } from "../chat-thread";
+import { type ChatThread, CUT_OFF, DELIVERED, type ThreadMessage, UNREACHED } from "../chat-thread";
 import { parseDedicatedHostFailure } from "../dedicated-host/dedicated-host-failure";
 import { asFields, isText } from "../wire-values";
 import { buildGoalTranscript, goalFollowUpPrompt } from "./goal-texts";
 
 export const GOAL_MAX_TURNS = 12;
+
+/** After these the turn goes on elsewhere, or may do so, and its reply is still to come. */
+const REPLY_TO_COME = [CUT_OFF, UNREACHED, DELIVERED, "idempotency_in_progress"];
 
 export interface GoalCheck {
   turn: number;
@@ -77,8 +80,8 @@ export class GoalRunner {
     const { goal } = this;
     if (!goal || goal.checking || status.type === "cancelled") return;
     const failure = status.type === "failed" ? status.error : null;
-    // The turn goes on elsewhere, or may do so, and its reply is still to come.
-    if (failure === CUT_OFF || failure === UNREACHED || parseDedicatedHostFailure(failure)?.pollForReply) return;
+    if (REPLY_TO_COME.some((text) => failure?.includes(text))) return;
+    if (parseDedicatedHostFailure(failure)?.pollForReply) return;
 
     goal.checking = true;
     const verdict = await evaluate(goal.condition, buildGoalTranscript(this.thread.state.getState().messages));
