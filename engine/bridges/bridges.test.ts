@@ -6,6 +6,7 @@ import { expect, onTestFinished, test } from "vitest";
 import { z } from "zod";
 import { builtInMind } from "../agents/built-in-mind";
 import { postMessage } from "../channels/post-message";
+import { recordsOf } from "../core/records";
 import { Engine } from "../engine";
 import type { EngineOptions, RunningEngine } from "../index";
 import { openSample, signIn, TestClient, temporaryFolder } from "../test-client";
@@ -122,6 +123,15 @@ test("what has reached a messenger is not sent again when the engine's disk is f
   room(2 ** 30);
   await expect.poll(() => engine.store.all("SELECT id FROM records WHERE kind = 'bridge_outgoing'")).toEqual([]);
   expect(sent).toEqual(["Jonas Ekdahl: Frost until eight"]);
+});
+
+test("what waits for a room that is gone is let go also when the engine ends before that", async () => {
+  const engine = new Engine(temporaryFolder(), builtInMind, 1000);
+  onTestFinished(() => engine.close());
+  const waiting = recordsOf(engine.store, "bridge_outgoing");
+  waiting.put("gone", { id: "gone:1" });
+  await engine.bridges.begin({});
+  await expect.poll(() => waiting.list()).toEqual([]);
 });
 
 test("a linked person writes under their own name; a code works once, for its bot, and stays out of the channel", async () => {

@@ -24,9 +24,9 @@ export class Outbox {
     });
   }
 
-  /** Goes on with what an earlier run of the engine has left. */
+  /** Goes on with what an earlier run of the engine has left, also for rooms that are gone since. */
   begin(): void {
-    for (const room of this.engine.bridges.rooms.list()) this.carryAll(room.id);
+    for (const roomId of this.waiting.scopes()) this.carryAll(roomId);
   }
 
   /** What came in does not go out again. */

@@ -113,7 +113,7 @@ export function createApi(app: FastifyInstance, { tokens, people, effort, change
     check: ((request: FastifyRequest) => void) | null,
     callFor: (call: Call) => Kind,
     bodyLimit = largestBody.ofMember,
-    /** Who stands in one line, where nobody is signed in; "" for all who ask for the same. */
+    /** Who stands in one line of those who ask for the same, where nobody is signed in. */
     lineOf: (request: FastifyRequest) => string = () => "",
   ): Route<Kind> {
     return (route, answer) => {
@@ -137,7 +137,7 @@ export function createApi(app: FastifyInstance, { tokens, people, effort, change
           const caller = callers.get(request);
           // Those who hung up wait as well.
           const leave = line.hold(caller?.id ?? "", longestHead + lengthOf(request.raw, bodyLimit));
-          await oneByOne.next(caller?.id ?? (lineOf(request) || route));
+          await oneByOne.next(caller?.id ?? `${route} ${lineOf(request)}`);
           leave();
           // Somebody may have lost their rights while the last of the body was on its way.
           check?.(request);

@@ -137,6 +137,27 @@ test("whoever asks for many things in one moment does not keep the others waitin
   await vi.waitFor(() => expect(given()).toBe(most));
 });
 
+test("a stranger who gives a member's id for a key does not stand in that member's way", async () => {
+  const engine = await openEngine();
+  const cy = await signIn(engine, "Cy");
+  const stranger = new TestClient(engine.url, (await cy.get("/api/auth/me")).body.user.id);
+  const most = 200;
+  let answered = 0;
+  const ask = async () => {
+    expect((await stranger.post("/workspace/mcp")).status).toBe(401);
+    answered++;
+  };
+  const askAll = () => Promise.all(Array.from({ length: most }, ask));
+  // Over lines that are open already they arrive together.
+  await askAll();
+  answered = 0;
+  const asked = askAll();
+  await vi.waitFor(() => expect(answered).toBeGreaterThan(0), { interval: 1 });
+  expect((await cy.get("/api/channels")).status).toBe(200);
+  expect(answered).toBeLessThan(most / 2);
+  await asked;
+});
+
 test("frames that arrive together do not keep the others waiting for all of them", async () => {
   const engine = await openEngine();
   const [bo, cy] = await Promise.all([signIn(engine, "Bo"), signIn(engine, "Cy")]);

@@ -13,6 +13,8 @@ export interface Records<T extends { id: string }> {
   list(scope?: string): T[];
   /** Those that meet a condition, by the index of `schema.ts` that is made for it. */
   find(index: string, condition: string, ...values: string[]): T[];
+  /** Those that hold something. */
+  scopes(): string[];
   count(scope: string): number;
   /** In bytes. */
   size(scope: string): number;
@@ -121,6 +123,8 @@ export function recordsOf<T extends { id: string }>(store: Store, kind: string):
       );
       return row && parse(row);
     },
+    scopes: () =>
+      store.all<{ scope: string }>("SELECT DISTINCT scope FROM records WHERE kind = ?", kind).map(({ scope }) => scope),
     count: (scope) =>
       store.get<{ held: number }>("SELECT count(*) AS held FROM records WHERE kind = ? AND scope = ?", kind, scope)
         ?.held ?? 0,

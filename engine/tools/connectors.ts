@@ -195,8 +195,7 @@ export class Connectors {
   /** Tells what an earlier start of the engine has not got rid of. */
   resume(): void {
     // What is owed may be far more than the memory holds.
-    const owing = "SELECT DISTINCT scope AS id FROM records WHERE kind = 'connector_owed'";
-    for (const { id } of this.engine.store.all<{ id: string }>(owing)) {
+    for (const id of this.owed.scopes()) {
       this.lengthOwed.set(id, this.owed.size(id));
       this.begin(id);
     }

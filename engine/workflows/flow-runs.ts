@@ -93,7 +93,7 @@ export class FlowRuns {
       });
       void this.go(run, agent);
       // The engine was stopped before all runs of a deleted workflow had ended.
-      if (!flows.has(run.flow_id)) this.underWay.get(run.id)?.live.stop(new Withdrawn(deleted));
+      if (!flows.get(run.flow_id)) this.underWay.get(run.id)?.live.stop(new Withdrawn(deleted));
     }
   }
 

@@ -24,10 +24,6 @@ export class Flows {
     return flow;
   }
 
-  has(id: string): boolean {
-    return this.all.get(id) !== undefined;
-  }
-
   of(agentId: string): Flow[] {
     return this.all.list(agentId);
   }
