@@ -97,3 +97,13 @@ test("whoever may read little waits no longer for a common word than those who m
   };
   expect(await shortest("Dee")).toBeLessThan(await shortest("Bo"));
 });
+
+test("a channel is found by its name in small letters, also beyond the English ones", async () => {
+  const ada = await signIn(await openEngine(), "Ada");
+  const { status } = await ada.post("/api/channels", { name: "Übersicht" });
+  expect(status).toBe(200);
+  for (const path of ["/api/channels/discover?includeJoined=1&search=", "/api/admin/channels?search="])
+    expect((await ada.get(`${path}${encodeURIComponent("übers")}`)).body.channels).toMatchObject([
+      { name: "Übersicht" },
+    ]);
+});

@@ -50,6 +50,8 @@ export class Store {
       this.db.pragma("journal_mode = WAL");
       this.db.pragma("synchronous = NORMAL");
       this.db.pragma("foreign_keys = ON");
+      // SQLite's own knows English letters only.
+      this.db.function("lower", { deterministic: true }, (text: string | null) => text?.toLowerCase() ?? null);
       this.migrate();
     } catch (error) {
       this.close();
