@@ -201,6 +201,19 @@ test("a body may hold long texts, but not millions of values", async () => {
   expect((await bo.post("/api/uploads", { name: "a.txt", content })).status).toBe(200);
 });
 
+test("what nests deeper than the store reads never gets into a list", async () => {
+  const boss = await signIn(await openSample(), "Maximiliane");
+  const about = "Frost. ".repeat(4000);
+  const submit = (id: string, levels: number) =>
+    boss.post(
+      "/api/apps/submit",
+      `{"manifest":{"id":"${id}","name":"A","version":"1.0.0","about":"${about}","more":${"[".repeat(levels)}${"]".repeat(levels)}}}`,
+    );
+  expect([(await submit("deep", 1500)).status, (await submit("beds", 450)).status]).toEqual([413, 200]);
+  const { status, body } = await boss.get("/api/admin/app-submissions");
+  expect([status, JSON.stringify(body)]).toEqual([200, expect.stringContaining("beds")]);
+});
+
 test("a frame of very many values is never read", async () => {
   const socket = await (await signIn(await openEngine(), "Bo")).socket("lab");
   socket.send({ type: "message", content: "many", values: Array(200_000).fill(0) });

@@ -41,13 +41,17 @@ export function currentConfig(store: Store, channel: Channel, file: ConfigFile):
 const placeOf = (version: number) => String(version).padStart(9, "0");
 /** Nobody looks further back, and thousands of long texts would keep everybody waiting. */
 const mostShown = 200;
+/** To leave their texts out of the list takes reading them. */
+const longestRead = 16 * 2 ** 20;
 
 /** The latest versions without their texts, newest first. */
 export function configHistory(store: Store, channel: Channel, file: ConfigFile): Omit<ConfigVersion, "content">[] {
   const saved = store
     .all<{ data: string }>(
-      `SELECT json_remove(data, '$.content') AS data FROM records WHERE kind = 'config_version' AND scope = ?
-       ORDER BY position DESC LIMIT ${mostShown}`,
+      `SELECT json_remove(data, '$.content') AS data FROM (
+         SELECT data, position, sum(octet_length(data)) OVER (ORDER BY position DESC) - octet_length(data) AS before
+         FROM records WHERE kind = 'config_version' AND scope = ? ORDER BY position DESC LIMIT ${mostShown}
+       ) WHERE before < ${longestRead} ORDER BY position DESC`,
       scopeOf(channel.id, file),
     )
     .map(({ data }): Omit<ConfigVersion, "content"> => JSON.parse(data));

@@ -19,27 +19,30 @@ export function registerFlowRuns(api: Api, engine: Engine): void {
   const { flows, flowRuns, scheduler } = engine;
   const schedules = flowSchedulesOf(engine);
 
-  api.admin("POST /api/admin/flows/:id/execute", async ({ person, params, body }) => {
-    const flow = flows.find(params.id);
-    const { message, durable } = body({ message: z.string().max(100_000), durable: z.boolean().default(false) });
-    if (!durable && flow.nodes.some(isPausing))
-      throw new Refusal(400, "This workflow waits for an answer. Open its editor and run it there.");
-    const run = flowRuns.begin({ flow, input: message, startedBy: person?.id, isDurable: durable });
-    if (durable) return { executionId: run.id, status: "running" };
-    const end = await Promise.race([
-      run.ended,
-      sleep(patienceMs, undefined, { ref: false }),
-      flowRuns.standstill(run.id, run.ended),
-    ]);
-    if (!end) {
-      flowRuns.letGo(run.id);
-      const note = "It goes on by itself. Look in Activity whether it waits for your approval.";
-      return { executionId: run.id, status: engine.runs.get(run.id)?.status, note };
-    }
-    const { status, error, output } = end;
-    if (error) throw new Refusal(422, error, { executionId: run.id, status });
-    return { executionId: run.id, status, output };
-  });
+  api.admin(
+    "POST /api/admin/flows/:id/execute",
+    makesOne(engine.keys, async ({ person, params, body }) => {
+      const flow = flows.find(params.id);
+      const { message, durable } = body({ message: z.string().max(100_000), durable: z.boolean().default(false) });
+      if (!durable && flow.nodes.some(isPausing))
+        throw new Refusal(400, "This workflow waits for an answer. Open its editor and run it there.");
+      const run = flowRuns.begin({ flow, input: message, startedBy: person?.id, isDurable: durable });
+      if (durable) return { executionId: run.id, status: "running" };
+      const end = await Promise.race([
+        run.ended,
+        sleep(patienceMs, undefined, { ref: false }),
+        flowRuns.standstill(run.id, run.ended),
+      ]);
+      if (!end) {
+        flowRuns.letGo(run.id);
+        const note = "It goes on by itself. Look in Activity whether it waits for your approval.";
+        return { executionId: run.id, status: engine.runs.get(run.id)?.status, note };
+      }
+      const { status, error, output } = end;
+      if (error) throw new Refusal(422, error, { executionId: run.id, status });
+      return { executionId: run.id, status, output };
+    }),
+  );
 
   api.admin("POST /api/admin/flows/runs/:run/answer", ({ params, body }) => {
     flowRuns.answer(params.run, body({ value: z.string().trim().min(1).max(4000) }).value);

@@ -113,6 +113,18 @@ test("a run goes on after a restart: nothing is asked, posted or sent twice", as
   expect(own).toHaveLength(2);
 });
 
+test("whoever asks for a run again because its answer was lost gets the first one's", async () => {
+  const boss = await signIn(await openSample(), "Maximiliane");
+  const channel_id = await channelId(boss, "frost-alerts");
+  const path = await activate(boss, [["tell", "post_message", { channel_id, post_content: "Water the beds" }]], "");
+  const run = () => boss.post(`${path}/execute`, { message: "Go" }, { "X-Client-Request-Id": "qor.1" });
+  const first = await run();
+  expect(first.body.status).toBe("completed");
+  expect((await run()).body.executionId).toBe(first.body.executionId);
+  const { messages } = (await boss.get("/api/channels/frost-alerts/messages?limit=10")).body;
+  expect(messages.filter(({ content }: { content: string }) => content === "Water the beds")).toHaveLength(1);
+});
+
 test("a long message is carried through many steps at once, and whole over a restart", {
   timeout: 60_000,
 }, async () => {

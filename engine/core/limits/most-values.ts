@@ -1,6 +1,8 @@
 /** How many values a body or frame may hold: to read each takes far longer than its few letters tell, and comes before any check. */
 export const mostValues = { ofStranger: 2_000, ofProgram: 20_000, ofMember: 100_000 };
-const [quote, comma, bracket, brace] = [...'",[{'].map((mark) => mark.charCodeAt(0));
+/** The store reads no values inside more than a thousand others, and fails at a whole list for one of them. */
+const deepest = 500;
+const [quote, comma, bracket, brace, endOfBracket, endOfBrace] = [...'",[{]}'].map((mark) => mark.charCodeAt(0));
 
 /** Where a text in quotation marks ends that begins here. */
 function endOfText(json: string, start: number): number {
@@ -13,12 +15,18 @@ function endOfText(json: string, start: number): number {
 }
 
 export function holdsTooMany(json: string, mostValues: number): boolean {
-  if (json.length <= mostValues) return false;
+  if (json.length <= Math.min(mostValues, deepest)) return false;
   let values = 0;
+  let depth = 0;
   for (let at = 0; at < json.length; at++) {
     const mark = json.charCodeAt(at);
     if (mark === quote) at = endOfText(json, at);
-    else if ((mark === comma || mark === bracket || mark === brace) && ++values > mostValues) return true;
+    else if (mark === comma) values++;
+    else if (mark === bracket || mark === brace) {
+      values++;
+      depth++;
+    } else if (mark === endOfBracket || mark === endOfBrace) depth--;
+    if (values > mostValues || depth > deepest) return true;
   }
   return false;
 }

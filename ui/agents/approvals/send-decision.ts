@@ -1,4 +1,4 @@
-import { adminHeaders, failureText, fetchWithTimeout, safePath, statusText } from "@core";
+import { adminHeaders, failureText, fetchWithTimeout, STILL_RUNNING_TEXT, safePath, statusText } from "@core";
 import { asFields, filledText } from "../wire-values";
 import type { ApprovalAction } from "./approval-card";
 import type { ApprovalDecision, ApprovalRecord, DecisionScope } from "./approval-record";
@@ -17,7 +17,6 @@ export type DecisionOutcome =
 
 const STATUS_OF = { approve: "approved", reject: "rejected" } as const;
 const IN_PROGRESS = "idempotency_in_progress";
-const IN_PROGRESS_TEXT = "Your previous request is still running. Wait for its reply before retrying.";
 const RACED_TEXT = "Already resolved elsewhere — reopen to see the outcome.";
 
 const approvalPath = (id: string) => safePath`/api/admin/approvals/${id}`;
@@ -50,7 +49,7 @@ async function judgeFailure(id: string, action: ApprovalAction, failure: Failure
 
 function refusalOf(status: number, body: ApprovalErrorBody, failed: string): Failure {
   if (status === 409 && [body.error, body.code].includes(IN_PROGRESS)) {
-    return { isOpen: true, isRaced: false, message: IN_PROGRESS_TEXT };
+    return { isOpen: true, isRaced: false, message: STILL_RUNNING_TEXT };
   }
   const isRaced = classifyApprovalDecisionError(status, body) === "raced";
   return { isOpen: false, isRaced, message: isRaced ? failed : statusText(status) };

@@ -1,9 +1,11 @@
+import { STILL_RUNNING_TEXT } from "@core";
+
 const MAX_TEXT = 240;
 
 /** By what an engine's error text says; the first rule that fits counts. */
 const SENTENCES: readonly [words: readonly string[], sentence: string][] = [
   [["already_delivered"], "This message was already delivered. Reopen the conversation to see the reply."],
-  [["idempotency_in_progress"], "Your previous request is still running. Wait for its reply before retrying."],
+  [["idempotency_in_progress"], STILL_RUNNING_TEXT],
   [
     ["idempotency_conflict"],
     "This request was already sent with different content, so it was not run again. Send it as a new message.",

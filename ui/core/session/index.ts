@@ -19,7 +19,14 @@ export * from "./record-of";
 export * from "./reloaded-state";
 export { requestAsAdmin } from "./request-as-admin";
 export { requestFingerprint } from "./request-fingerprint";
-export { type JsonRequest, RequestError, requestJson, statusText, wasAnswered } from "./request-json";
+export {
+  type JsonRequest,
+  RequestError,
+  requestJson,
+  STILL_RUNNING_TEXT,
+  statusText,
+  wasAnswered,
+} from "./request-json";
 export * from "./request-keys";
 export { safePath } from "./safe-path";
 export * from "./session-load";

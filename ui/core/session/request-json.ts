@@ -43,11 +43,15 @@ async function readJson(response: Response): Promise<unknown> {
 export const statusText = (status: number): string =>
   status === 403 ? "You are not allowed to do this." : `HTTP ${status}`;
 
+/** Said where the first try of a request that makes something is not answered yet. */
+export const STILL_RUNNING_TEXT = "Your previous request is still running. Wait for its reply before retrying.";
+
 function refusalText(path: string, status: number, body: unknown, otherwise = statusText(status)): string {
   if (status === 401 && path.startsWith("/api/admin/")) {
     return "Admin session expired — re-enter the admin secret to continue.";
   }
   const error = typeof body === "object" && body !== null && "error" in body ? body.error : null;
+  if (error === "idempotency_in_progress") return STILL_RUNNING_TEXT;
   return typeof error === "string" && error ? error : otherwise;
 }
 

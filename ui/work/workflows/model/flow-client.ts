@@ -65,10 +65,14 @@ export const deactivateFlow = (flowId: string): Promise<unknown> =>
 
 export const deleteFlow = (flowId: string): Promise<unknown> => requestAsAdmin(flowPath(flowId), { method: "DELETE" });
 
-/** Gives what the run has answered; a durable one answers at once, with the id of the run. */
+/**
+ * Gives what the run has answered; a durable one answers at once, with the id of the run. Who asks again because no
+ * answer came gets that of the first run.
+ */
 export const runFlow = (flowId: string, message: string, { durable = false } = {}): Promise<unknown> =>
   requestAsAdmin(`${flowPath(flowId)}/execute`, {
     method: "POST",
+    makesOne: true,
     json: { message, ...(durable && { durable }) },
     timeout: RUN_TIMEOUT,
     isLong: true,
