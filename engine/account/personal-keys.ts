@@ -1,7 +1,8 @@
 import { z } from "zod";
-import type { Api } from "../core/api";
+import type { Api, PersonCall } from "../core/api";
 import { newId, newSecret } from "../core/ids";
 import { nameUpTo } from "../core/names";
+import { makesOneSecret } from "../core/once";
 import { hashOfKey } from "../core/passwords";
 import { recordsOf } from "../core/records";
 import { notFound } from "../core/refusal";
@@ -22,8 +23,8 @@ export interface PersonalKey {
 
 export const personalKeys = (store: Store) => recordsOf<PersonalKey>(store, "personal_key");
 
-export function registerPersonalKeys(api: Api, { store }: Engine): void {
-  const keys = personalKeys(store);
+export function registerPersonalKeys(api: Api, engine: Engine): void {
+  const keys = personalKeys(engine.store);
 
   api.user("GET /api/user/api-keys", ({ person }) => ({
     keys: keys.list(person.id).map(({ key_id, name, status, key_prefix, scopes, last_used_at }) => ({
@@ -36,7 +37,7 @@ export function registerPersonalKeys(api: Api, { store }: Engine): void {
     })),
   }));
 
-  api.user("POST /api/user/api-keys", ({ person, body }) => {
+  const create = ({ person, body }: PersonCall) => {
     const { name, write } = body({ name: nameUpTo(100), write: z.boolean().default(false) });
     const key = `tmb_${newSecret()}`;
     keys.put(person.id, {
@@ -50,7 +51,8 @@ export function registerPersonalKeys(api: Api, { store }: Engine): void {
       last_used_at: null,
     });
     return { key };
-  });
+  };
+  api.user("POST /api/user/api-keys", makesOneSecret(engine, create));
 
   api.user("DELETE /api/user/api-keys/:id", ({ person, params }) => {
     const key = keys.list(person.id).find(({ key_id }) => key_id === params.id);

@@ -1,7 +1,7 @@
 import { z } from "zod";
 import { joinedChannel, readableChannel } from "../channels/channel-access";
 import { listChannels } from "../channels/channel-list";
-import { latestMessages } from "../channels/messages";
+import { latestMessages, type Message } from "../channels/messages";
 import { postMessage } from "../channels/post-message";
 import { searchChannel } from "../channels/search";
 import { type Api, bearerOf, parse } from "../core/api";
@@ -24,6 +24,19 @@ interface WorkspaceTool {
 const channel = z.string().describe("The channel's slug, as list_channels gives it");
 const count = z.number().int().min(1).max(100).default(30);
 
+/** In letters, of all messages together: a language model takes in no more. */
+const longestRead = 1_000_000;
+
+/** Those of the newest that are not too long together, and the last in any case. */
+function newestFitting(messages: readonly Message[]): readonly Message[] {
+  let read = 0;
+  const tooMuch = messages.findLastIndex(({ content }) => {
+    read += content.length;
+    return read > longestRead;
+  });
+  return messages.slice(Math.min(tooMuch + 1, messages.length - 1));
+}
+
 const workspaceTools: Record<string, WorkspaceTool> = {
   list_channels: {
     description: "The channels and direct messages that you belong to",
@@ -34,13 +47,14 @@ const workspaceTools: Record<string, WorkspaceTool> = {
       ),
   },
   read_messages: {
-    description: "The newest messages of a channel, oldest first",
+    description: "The newest messages of a channel, oldest first; fewer where they are very long",
     input: { channel, limit: count },
     run(engine, person, args) {
       const wanted = parse({ channel, limit: count }, args);
-      return latestMessages(engine.store, readableChannel(engine, person, wanted.channel).id, wanted.limit).map(
-        ({ id, author_name, content, created_at }) => ({ id, author: author_name, content, created_at }),
-      );
+      const latest = latestMessages(engine.store, readableChannel(engine, person, wanted.channel).id, wanted.limit);
+      return newestFitting(latest).map(({ id, author_name, content, created_at }) => ({
+        ...{ id, author: author_name, content, created_at },
+      }));
     },
   },
   search_messages: {

@@ -55,6 +55,8 @@ export class AgentTurns {
   /** Turns that wait for their agent, or for others of the same person to begin. */
   private readonly queued = new Set<{ id: string; place: Place; isCalledOff: boolean }>();
   private readonly expiry: NodeJS.Timeout;
+  /** Ends a run that waits for a person since before the engine was restarted. There may be thousands. */
+  private readonly stopLeft: (runId: string) => void;
 
   constructor(private readonly engine: Engine) {
     this.questions = new Questions(engine);
@@ -64,6 +66,11 @@ export class AgentTurns {
     this.heldCalls = new HeldCalls(engine, this.approvals, (...turn) => this.start(...turn));
     this.clock = new TurnClock(engine.store);
     this.open = new OpenTurns(engine, this.clock);
+    const stop = (runId: string) => this.stopRun(runId);
+    this.stopLeft = engine.chores.define("left_run", function* (runId) {
+      stop(runId);
+      yield;
+    });
     this.expiry = setInterval(() => {
       void this.heldCalls.expire();
       this.sessions.expire();
@@ -131,8 +138,7 @@ export class AgentTurns {
     this.engine.store.write(() => {
       for (const { id, status } of this.approvals.ofRun(runId))
         if (status === "pending") this.approvals.decide(id, "cancelled", null);
-      for (const question of this.questions.list())
-        if (question.traceId === runId) this.questions.close(question, { kind: "skipped" }, "System");
+      for (const question of this.questions.ofRun(runId)) this.questions.close(question, { kind: "skipped" }, "System");
       this.engine.runs.close(runId, "canceled", "user_cancelled");
       this.engine.channelTaskWork.end(runId, "", "stopped");
       this.sessions.endLeft(runId, "", "Stopped.");
@@ -145,8 +151,10 @@ export class AgentTurns {
       channelId !== null && channelId === (wanted.channelId ?? channelId) && agentId === (wanted.agentId ?? agentId);
     for (const turn of this.queued) if (isMeant(turn.place.channel.id, turn.place.agent.id)) turn.isCalledOff = true;
     const live = [...this.stages].filter(({ place }) => isMeant(place.channel.id, place.agent.id));
-    const asked = this.questions.list().filter(({ channelId, agentId }) => isMeant(channelId, agentId));
     const { channelId } = wanted;
+    const asked = (channelId ? this.questions.inChannel(channelId) : this.questions.list()).filter((question) =>
+      isMeant(question.channelId, question.agentId),
+    );
     const held = (channelId ? this.approvals.pendingIn(channelId) : this.approvals.pending()).filter(
       ({ channel_id, agent_id }) => isMeant(channel_id, agent_id),
     );
@@ -155,7 +163,8 @@ export class AgentTurns {
       asked.map(({ traceId }) => traceId),
       held.map((one) => one.trace_id),
     ];
-    for (const runId of new Set(runIds.flat())) this.stopRun(runId);
+    const isLive = new Set(runIds[0]);
+    for (const runId of new Set(runIds.flat())) isLive.has(runId) ? this.stopRun(runId) : this.stopLeft(runId);
   }
 
   /** Whether an agent may be set to work in a channel: members answer everybody there, others only whom they admit. */
@@ -250,6 +259,9 @@ export class AgentTurns {
       this.stages.delete(stage);
     }
     const read = history.map(({ text }) => text).join(" ");
+    // A channel that closes ends hundreds together, and everybody online hears of each.
+    await this.engine.line.next(stage.place.startedBy ?? "");
+    if (this.engine.closing.aborted) return this.open.keepWords(run.id, stage.text);
     await this.engine.store.writeInTime(() => this.complete(stage, read, failure), this.engine.closing);
   }
 

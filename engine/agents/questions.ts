@@ -44,6 +44,16 @@ export class Questions {
     return this.open.list();
   }
 
+  /** Those of one agent that somebody's own wishes led to. */
+  toPerson(personId: string, agentId: string): OpenQuestion[] {
+    const isTheirs = "data ->> 'startedBy' = ? AND data ->> 'agentId' = ?";
+    return this.open.find("questions_to_person", isTheirs, personId, agentId);
+  }
+
+  ofRun(id: string): OpenQuestion[] {
+    return this.open.find("questions_of_run", "data ->> 'traceId' = ?", id);
+  }
+
   inChannel(id: string): OpenQuestion[] {
     return this.open.list(id).filter(({ channelId }) => channelId === id);
   }

@@ -116,7 +116,7 @@ export class Boards {
 
   private nextKey(): string {
     const last = this.engine.store.get<{ number: number | null }>(
-      `SELECT max(${numberOfTask}) AS number FROM records WHERE kind = 'board_task'`,
+      `SELECT max(${numberOfTask}) AS number FROM records INDEXED BY board_tasks_by_number WHERE kind = 'board_task'`,
     );
     return `TASK-${(last?.number ?? 0) + 1}`;
   }

@@ -7,16 +7,11 @@ import { logActivity } from "./activity-log";
 import { refuseClosed } from "./channel-access";
 import type { Channel } from "./channels";
 import { excerpt, messageById, reactionsOf, threadsOf } from "./messages";
-import { attachFiles, mentionsOf, refuseTooMuch } from "./post-message";
+import { attachFiles, mentionsOf, refuseTooMuch, visibleText } from "./post-message";
 
-export function editMessage(
-  engine: Engine,
-  channel: Channel,
-  person: Person,
-  messageId: string,
-  content: string,
-): void {
+export function editMessage(engine: Engine, channel: Channel, person: Person, messageId: string, wanted: string): void {
   const { store, hub } = engine;
+  const content = visibleText(wanted);
   const message = messageById(store, messageId);
   if (message?.channel_id !== channel.id) throw new Refusal(404, "This message is gone.");
   if (message.author_id !== person.id) throw notAllowed("Only its author can edit a message.");

@@ -113,7 +113,7 @@ export function registerMessages(api: Api, engine: Engine): void {
     pins: store
       .all<Listed>(
         `SELECT m.*, best.pinned_by_name FROM (
-           SELECT p.*, sum(octet_length(m.content)) OVER (ORDER BY p.pinned_at DESC, m.n) AS size
+           SELECT p.*, sum(octet_length(m.content) + coalesce(octet_length(m.metadata), 0)) OVER (ORDER BY p.pinned_at DESC, m.n) AS size
            FROM pins p JOIN messages m ON m.id = p.message_id
            WHERE p.channel_id = ? AND ${canBeReached("m")}
          ) best JOIN messages m ON m.id = best.message_id
@@ -144,7 +144,7 @@ export function registerMessages(api: Api, engine: Engine): void {
     bookmarks: store
       .all<Listed>(
         `SELECT m.*, best.bookmarked_at FROM (
-           SELECT b.*, sum(octet_length(m.content)) OVER (ORDER BY b.bookmarked_at DESC, m.n) AS size
+           SELECT b.*, sum(octet_length(m.content) + coalesce(octet_length(m.metadata), 0)) OVER (ORDER BY b.bookmarked_at DESC, m.n) AS size
            FROM bookmarks b JOIN messages m ON m.id = b.message_id WHERE b.user_id = ? AND m.channel_id = ?
          ) best JOIN messages m ON m.id = best.message_id
          WHERE best.size <= ${longestList} ORDER BY best.bookmarked_at DESC`,

@@ -52,6 +52,9 @@ export function mentionsOf(engine: Engine, channelId: string, content: string): 
 
 const filesIn = (content: string) => [...content.matchAll(/\[attachment:(att_[\w-]+)\]/g)].map(([, id = ""]) => id);
 
+/** Nobody sees control characters, and sent to a window each is six letters long. */
+export const visibleText = (text: string): string => text.replace(/[^\P{Cc}\t\n\r]/gu, "");
+
 /** What no reader's window could show. */
 export function refuseTooMuch(content: string): void {
   if (content.length > longestMessage) throw new Refusal(400, "This message is too long.");
@@ -59,8 +62,9 @@ export function refuseTooMuch(content: string): void {
 }
 
 /** Stores a message with all that follows from it, and tells the channel. */
-export function postMessage(engine: Engine, message: NewMessage): Message {
+export function postMessage(engine: Engine, wanted: NewMessage): Message {
   const { store, hub } = engine;
+  const message = { ...wanted, content: visibleText(wanted.content) };
   return store.write(() => {
     const channel = engine.channels.byId(message.channel.id);
     if (!channel) throw new Refusal(404, "There is no such channel.");

@@ -5,6 +5,7 @@ import { BodyRoom, lengthOf } from "./limits/body-room";
 import type { Effort } from "./limits/effort";
 import { OneByOne } from "./limits/one-by-one";
 import type { PersonAllowances } from "./limits/person-allowances";
+import { writtenAnswer } from "./limits/written-answer";
 import { notAllowed, Refusal, signedOut } from "./refusal";
 import { largestBody, sentText } from "./server";
 import { isExpired, type Tokens, type UserClaims } from "./tokens";
@@ -85,6 +86,10 @@ export function claimsOf(request: FastifyRequest, tokens: Tokens): UserClaims {
   return claims;
 }
 
+const linesOfStrangers = 8;
+/** Strangers who make up thousands of names for what they ask for don't have a line for each. */
+const lineOf = (name: string) => Buffer.from(name).reduce((sum, letter) => sum + letter, 0) % linesOfStrangers;
+
 /** Who a bearer credential stands for; the account's own role and state count, not what the token says. */
 function callerOf(request: FastifyRequest, tokens: Tokens, people: People): Person | "admin" {
   const token = tokens.read(bearerOf(request));
@@ -113,8 +118,8 @@ export function createApi(app: FastifyInstance, { tokens, people, effort, change
     check: ((request: FastifyRequest) => void) | null,
     callFor: (call: Call) => Kind,
     bodyLimit = largestBody.ofMember,
-    /** Who stands in one line of those who ask for the same, where nobody is signed in. */
-    lineOf: (request: FastifyRequest) => string = () => "",
+    /** What is different for those who are not to wait for each other, where nobody is signed in. */
+    apart: (request: FastifyRequest) => string = () => "",
   ): Route<Kind> {
     return (route, answer) => {
       const [method = "", url = ""] = route.split(" ");
@@ -126,7 +131,13 @@ export function createApi(app: FastifyInstance, { tokens, people, effort, change
         bodyLimit,
         // Before the body is read: a stranger's upload is not worth reading.
         onRequest: async (request, reply) => {
-          check?.(request);
+          try {
+            check?.(request);
+          } catch (refusal) {
+            // Thousands, answered in one moment, would keep out whoever has no connection yet.
+            await oneByOne.next("refused");
+            throw refusal;
+          }
           const caller = callers.get(request);
           if (!caller) return;
           effort.refuseBusy(caller.id);
@@ -137,7 +148,7 @@ export function createApi(app: FastifyInstance, { tokens, people, effort, change
           const caller = callers.get(request);
           // Those who hung up wait as well.
           const leave = line.hold(caller?.id ?? "", longestHead + lengthOf(request.raw, bodyLimit));
-          await oneByOne.next(caller?.id ?? `${route} ${lineOf(request)}`);
+          await oneByOne.next(caller?.id ?? `${route} ${lineOf(apart(request))}`);
           leave();
           // Somebody may have lost their rights while the last of the body was on its way.
           check?.(request);
@@ -168,8 +179,11 @@ export function createApi(app: FastifyInstance, { tokens, people, effort, change
           if (!caller) return work();
           const answered = await effort.count(caller.id, work);
           if (reply.sent || answered === reply || typeof answered !== "object" || answered === null) return answered;
-          // To write down a long list takes as long as to find it, and its letters have to become bytes.
-          const text = effort.count(caller.id, () => Buffer.from(JSON.stringify(answered)));
+          const text = await writtenAnswer(
+            answered,
+            (work) => effort.count(caller.id, work),
+            () => oneByOne.next(caller.id),
+          );
           return reply.type("application/json; charset=utf-8").send(text);
         },
       });

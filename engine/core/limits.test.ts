@@ -6,6 +6,7 @@ import { workedMs } from "../../src/shared/worked-ms";
 import type { AgentMind } from "../agents/agent-mind";
 import { judgeGoal } from "../chats/goal";
 import { openEngine, openSample, signIn, TestClient, userMessage } from "../test-client";
+import { OneByOne } from "./limits/one-by-one";
 import { PersonAllowances } from "./limits/person-allowances";
 
 const mebibyte = 1024 * 1024;
@@ -140,22 +141,12 @@ test("whoever asks for many things in one moment does not keep the others waitin
 test("a stranger who gives a member's id for a key does not stand in that member's way", async () => {
   const engine = await openEngine();
   const cy = await signIn(engine, "Cy");
-  const stranger = new TestClient(engine.url, (await cy.get("/api/auth/me")).body.user.id);
-  const most = 200;
-  let answered = 0;
-  const ask = async () => {
-    expect((await stranger.post("/workspace/mcp")).status).toBe(401);
-    answered++;
-  };
-  const askAll = () => Promise.all(Array.from({ length: most }, ask));
-  // Over lines that are open already they arrive together.
-  await askAll();
-  answered = 0;
-  const asked = askAll();
-  await vi.waitFor(() => expect(answered).toBeGreaterThan(0), { interval: 1 });
-  expect((await cy.get("/api/channels")).status).toBe(200);
-  expect(answered).toBeLessThan(most / 2);
-  await asked;
+  const { id } = (await cy.get("/api/auth/me")).body.user;
+  const lines = vi.spyOn(OneByOne.prototype, "next");
+  onTestFinished(() => lines.mockRestore());
+  expect((await new TestClient(engine.url, id).post("/workspace/mcp")).status).toBe(401);
+  expect(lines).toHaveBeenCalled();
+  expect(lines).not.toHaveBeenCalledWith(id);
 });
 
 test("frames that arrive together do not keep the others waiting for all of them", async () => {

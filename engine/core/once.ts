@@ -3,6 +3,7 @@ import { isRecord } from "../../src/shared/is-record";
 import type { AdminCall, Call } from "./api";
 import { Refusal } from "./refusal";
 import { type AppliedRequest, fingerprint, isRequestKey, type RequestKeys } from "./request-keys";
+import type { SealedTexts } from "./sealed-texts";
 
 const underWay = new Set<string>();
 
@@ -83,6 +84,18 @@ export const makesOne =
   <Made extends AdminCall>(keys: RequestKeys, make: (call: Made) => Answer | Promise<Answer>) =>
   (call: Made): Promise<Answer> =>
     once(keys, call, call.person?.id ?? "", call.request.body ?? null, async () => make(call), madeIn);
+
+/** As `makesOne`, for something whose answer holds a secret: for its repeat that is kept sealed. */
+export function makesOneSecret<Made extends AdminCall>(
+  { keys, sealed }: { keys: RequestKeys; sealed: SealedTexts },
+  make: (call: Made) => Answer,
+): (call: Made) => Promise<Answer> {
+  const makeSealed = makesOne(keys, (call: Made) => {
+    const answer = make(call);
+    return { id: madeIn(answer), sealed: sealed.seal(JSON.stringify(answer)) };
+  });
+  return async (call) => JSON.parse(sealed.open(String((await makeSealed(call))["sealed"])) ?? "{}");
+}
 
 /** Before a deletion is answered, the key of what has gone no longer stands for it. */
 export function forgetWhatGoes(app: FastifyInstance, keys: RequestKeys): void {

@@ -295,4 +295,8 @@ export const migrations: Record<number, string> = {
   CREATE INDEX approvals_of_person ON records (data ->> 'principal_id', position, id)
     WHERE kind = 'approval' AND data ->> 'status' = 'pending';
   `,
+  25: `
+  CREATE INDEX questions_of_run ON records (data ->> 'traceId') WHERE kind = 'question';
+  CREATE INDEX questions_to_person ON records (data ->> 'startedBy', data ->> 'agentId') WHERE kind = 'question';
+  `,
 };

@@ -122,7 +122,7 @@ export function createLimitedApp(mostUnderWay = usuallyUnderWay): FastifyInstanc
       const leave = unread.hold(sender, text.length);
       await toRead.next(sender);
       leave();
-    }
+    } else if (text.length > longText) await toRead.next(String(request.headers.authorization));
     if (holdsTooMany(text, mostValues[sender])) throw new Refusal(413, "That is too large.");
     try {
       return JSON.parse(text);
@@ -140,7 +140,10 @@ export function createLimitedApp(mostUnderWay = usuallyUnderWay): FastifyInstanc
     },
   );
 
-  app.setNotFoundHandler((_request, reply) => reply.code(404).send({ error: "Not found" }));
+  app.setNotFoundHandler(async (_request, reply) => {
+    await toRead.next("unknown");
+    return reply.code(404).send({ error: "Not found" });
+  });
   app.setErrorHandler((error, request, reply) => {
     if (error instanceof Refusal) {
       if (error.status === 429 || error.status === 503) reply.header("Retry-After", "30");

@@ -32,6 +32,9 @@ const keptAnswers = 50;
 /** How many missions agents work on for one person at a time: everybody waits for what that takes. */
 const mostUnderWay = 50;
 
+/** Letters of a mission's record, which is written anew at each step of its agents. */
+const longestMission = 1_000_000;
+
 /** A refusal that tells how the mission stands now, so that the page need not ask. */
 export class MissionRefusal extends Refusal {
   constructor(
@@ -173,12 +176,20 @@ export class Missions {
     });
   }
 
+  private refuseMore(mission: Mission, added: unknown): void {
+    if (JSON.stringify([mission, added]).length > longestMission)
+      throw new MissionRefusal(mission, 413, "This mission can hold no more. Begin another one.", {
+        code: "mission_full",
+      });
+  }
+
   /** Puts tasks on the boards, for its agents to take up. */
   addTasks(id: string, tasks: PlannedTask[], reason: string, start = true): Mission {
     const { boards } = this.engine;
     return this.change(id, (mission) => {
       if (hasEnded(mission))
         throw new MissionRefusal(mission, 409, "The mission has ended.", { code: "mission_terminal" });
+      this.refuseMore(mission, tasks);
       // Whoever plans first may have left something out; without a task it could never be met.
       const isLeftOut = ({ id }: Criterion) => !tasks.some(({ criterion }) => criterion === id);
       const others = mission.tasks.length ? [] : planFor(mission.criteria.filter(isLeftOut), mission.runner);
@@ -247,6 +258,7 @@ export class Missions {
   addConstraint(mission: Mission, text: string): Mission {
     if (hasEnded(mission))
       throw new MissionRefusal(mission, 409, "The mission has ended.", { code: "mission_terminal" });
+    this.refuseMore(mission, text);
     return this.change(mission.id, ({ constraints, revision }) => ({
       constraints: [
         ...constraints,

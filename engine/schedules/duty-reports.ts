@@ -85,11 +85,8 @@ export function registerDutyReports(api: Api, engine: Engine): void {
         }),
       );
     const questions = turns.questions
-      .list()
-      .filter(
-        ({ agentId: asker, startedBy, answer, channelId }) =>
-          asker === agentId && startedBy === userId && !answer && isOpen(channelId),
-      )
+      .toPerson(userId, agentId)
+      .filter(({ answer, channelId }) => !answer && isOpen(channelId))
       .map(({ id, createdAt, payload, channelId }) => {
         const slug = channelId && channels.byId(channelId)?.slug;
         const links = slug ? { app: `qor://channel/${slug}` } : {};

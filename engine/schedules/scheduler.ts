@@ -32,6 +32,9 @@ export const appointmentsIn =
 /** After all times that are written with four digits for the year. */
 const everything = "9999";
 
+/** How many milliseconds what is due at one look may take until others have their turn. */
+const mostAtOnce = 100;
+
 /** The time of day on a clock that only counts up. It changes when the time of day is set. */
 const startOfCount = () => Date.now() - elapsed();
 
@@ -79,13 +82,17 @@ export class Scheduler {
         if (isAstray(appointment, now)) timetable.save(this.plan(appointment));
     });
     this.checks.push((now) => {
-      for (const appointment of timetable.list(new Date(now).toISOString()).filter((one) => isDue(one, now)))
+      const until = elapsed() + mostAtOnce;
+      for (const appointment of timetable.list(new Date(now).toISOString()).filter((one) => isDue(one, now))) {
+        // At full hours hundreds may be due. The others come at the next look.
+        if (elapsed() > until) break;
         try {
           this.fire(timetable, appointment, now);
         } catch (error) {
           // The others keep their hour; this one is tried again at the next look.
           console.error(`What was due (${appointment.id}) could not begin:`, error);
         }
+      }
     });
   }
 

@@ -3,7 +3,7 @@ import { joinedChannel, ownChannel } from "../channels/channel-access";
 import type { Api, PersonCall } from "../core/api";
 import { newId, newSecret } from "../core/ids";
 import { nameUpTo } from "../core/names";
-import { makesOne } from "../core/once";
+import { makesOneSecret } from "../core/once";
 import { limit } from "../core/paging";
 import { hashOfKey, sameText } from "../core/passwords";
 import { notFound, Refusal, signedOut } from "../core/refusal";
@@ -135,16 +135,13 @@ export function registerConnectors(api: Api, engine: Engine): void {
       ...(secret && { secret }),
     };
   };
-  const createOnce = makesOne(engine.keys, create);
-  api.user("POST /api/channels/:slug/connectors", (call) => {
-    const { type, sign } = call.body({ type: z.string(), sign: z.boolean().default(false) });
-    // An answer that holds a secret is kept for no repeat.
-    return type === "inbound_webhook" || sign ? create(call) : createOnce(call);
-  });
+  api.user("POST /api/channels/:slug/connectors", makesOneSecret(engine, create));
 
   api.user("PUT /api/channels/:slug/connectors/:id", ({ person, params, body }) => {
     const connector = find(person, params.slug, params.id);
-    const changed = { ...connector, ...body({ enabled: z.boolean() }) };
+    const { enabled } = body({ enabled: z.boolean() });
+    // Whoever switches it on answers for it from then on.
+    const changed = { ...connector, enabled, ...(enabled && { created_by: person.id }) };
     store.write(() => {
       connectors.all.put(connector.channel_id, changed);
       hub.toolChanged(connector.channel_id, "connectors");
@@ -196,7 +193,7 @@ export function registerConnectors(api: Api, engine: Engine): void {
     if (!connector?.token_hash || !sameText(hashOfKey(token), connector.token_hash)) throw signedOut();
     const channel = channels.byId(params.channel);
     if (!channel) throw notFound("channel");
-    if (!connector.enabled) return {};
+    if (!connectors.isOn(connector, channel)) return {};
     connectors.refuseFlood(connector, channel);
     try {
       connectors.receive(connector, channel, z.looseObject({}).catch({}).parse(request.body));

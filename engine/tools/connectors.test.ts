@@ -123,6 +123,47 @@ test("agents of a channel use its interfaces, without seeing the credential", as
   expect(asked).toHaveLength(1);
 });
 
+test("a webhook goes no further than whoever made it may read, until somebody else wants it", async () => {
+  const outside = await openOutside();
+  const engine = await openEngine({ letThrough: [outside.url] });
+  const [ada, cy] = [await signIn(engine, "Ada"), await signIn(engine, "Cy")];
+  const slug = "vault";
+  const cyId = (await cy.get("/api/auth/me")).body.user.id;
+  await ada.post(`/api/channels/${slug}/members`, { memberId: cyId, memberType: "user" });
+  const path = `/api/channels/${slug}/connectors`;
+  const config = { url: outside.url, events: ["post_message"], retryCount: 0 };
+  const { id } = (await cy.post(path, { name: "Out", type: "outbound_webhook", config })).body;
+  const inbound = (await cy.post(path, { name: "In", type: "inbound_webhook", config: {} })).body;
+  expect((await ada.send("DELETE", `/api/channels/${slug}/members/${cyId}`)).status).toBe(200);
+
+  const socket = await ada.socket(slug);
+  const say = async (content: string) => {
+    socket.send({ type: "message", content });
+    await socket.next("message");
+  };
+  await say("The code is 4711.");
+  await cy.post(`${inbound.webhookUrl}?token=${inbound.token}`, { message: "Hello" });
+  const { connectors } = (await ada.get(path)).body;
+  expect(connectors).toMatchObject([{ enabled: 0 }, { enabled: 0 }]);
+  expect((await ada.get(`${path}/${id}/logs`)).body.logs[0].error).toContain("can't read the channel any more");
+
+  await ada.put(`${path}/${id}`, { enabled: true });
+  await say("Water the beds.");
+  await expect.poll(() => outside.received).toHaveLength(1);
+  expect(outside.received[0]?.body).toContain("Water the beds.");
+  expect((await ada.get(`/api/channels/${slug}/messages?limit=10`)).body.messages).toHaveLength(2);
+});
+
+test("one whose answer was lost is there once, and the repeat still tells its secret", async () => {
+  const bo = await signIn(await openEngine(), "Bo");
+  const wanted = { name: "In", type: "inbound_webhook", config: {} };
+  const make = () => bo.post("/api/channels/lab/connectors", wanted, { "X-Client-Request-Id": "k-1" });
+  const { token } = (await make()).body;
+  expect(token).toEqual(expect.any(String));
+  expect((await make()).body.token).toBe(token);
+  expect((await bo.get("/api/channels/lab/connectors")).body.connectors).toHaveLength(1);
+});
+
 test("those of an archived channel can still be read, by its members", async () => {
   const engine = await openEngine();
   const [ada, bo, dee] = [await signIn(engine, "Ada"), await signIn(engine, "Bo"), await signIn(engine, "Dee")];

@@ -1,10 +1,11 @@
 import { setTimeout as sleep } from "node:timers/promises";
 import { quotedText } from "../agents/quoted-text";
 import { logActivity } from "../channels/activity-log";
+import { mayRead } from "../channels/channel-access";
 import type { ChannelEvent } from "../channels/channel-events";
 import type { Channel } from "../channels/channels";
 import { excerpt, type Message } from "../channels/messages";
-import { postMessage } from "../channels/post-message";
+import { postMessage, visibleText } from "../channels/post-message";
 import { sectionsOf } from "../channels/sections-of";
 import { newId } from "../core/ids";
 import { Allowance } from "../core/limits/allowance";
@@ -83,6 +84,8 @@ const longestOwed = 5_000_000;
 /** What one connector may bring in at once, and how much a second from then on: people are to read it. */
 const arriving = { burst: 100, perSecond: 1 };
 
+const directionOf = ({ config }: Connector) => (config.type === "inbound_webhook" ? "inbound" : "outbound");
+
 const lengthOf = (payload: object): number => JSON.stringify(payload).length;
 
 /** Under which its allowances are counted, apart from those of the person. */
@@ -116,6 +119,24 @@ export class Connectors {
       this.deliveries.clear(connector.id);
       this.all.remove(connector.id);
     });
+  }
+
+  /**
+   * By a webhook its maker reads along, or writes, from outside. In a private channel they may do that as long as they may
+   * be there themselves: else it is switched off, until another member wants it.
+   */
+  isOn(connector: Connector, channel: Channel): boolean {
+    if (!connector.enabled) return false;
+    const maker = connector.created_by === undefined ? null : this.engine.people.byId(connector.created_by);
+    if (!channel.is_private || maker === null) return true;
+    if (maker?.status === "active" && mayRead(this.engine, maker, channel)) return true;
+    this.engine.store.write(() => {
+      const error = "Whoever made this webhook can't read the channel any more. Switch it on if the channel needs it.";
+      this.all.put(channel.id, { ...connector, enabled: false });
+      this.note(connector, { status: "failed", direction: directionOf(connector), method: "POST", error });
+      this.engine.hub.toolChanged(channel.id, "connectors");
+    });
+    return false;
   }
 
   /** What was sent to a connector and could not be posted. */
@@ -168,7 +189,7 @@ export class Connectors {
     if (wanted.length && !wanted.includes(event)) return undefined;
     const source = typeof body.source === "string" ? body.source : connector.name;
     const template = config.messageTemplate || "**{{source}}**: {{body.message}}";
-    const text = fillTemplate(template, { source, body }).slice(0, longestText);
+    const text = visibleText(fillTemplate(template, { source, body })).slice(0, longestText);
     const { store, agents, turns, sending } = this.engine;
     // As it is posted: a template may make much of little.
     sending.take(makerOf(connector, channel), unitsIn(text.length));
@@ -244,8 +265,9 @@ export class Connectors {
     const payload = { event, channel: { id, slug, name }, data };
     const length = lengthOf(payload);
     for (const connector of this.all.list(channel.id)) {
-      const { config, enabled } = connector;
-      if (!enabled || config.type !== "outbound_webhook" || !config.events.includes(event)) continue;
+      const { config } = connector;
+      if (config.type !== "outbound_webhook" || !config.events.includes(event) || !this.isOn(connector, channel))
+        continue;
       if (this.owed.count(connector.id) >= mostOwed || (this.lengthOwed.get(connector.id) ?? 0) > longestOwed) {
         const error = "Too many events are waiting to be sent.";
         this.note(connector, { status: "failed", direction: "outbound", method: "POST", error });

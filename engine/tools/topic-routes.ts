@@ -5,7 +5,7 @@ import { excerpt, type Message, messageById, metadataOf } from "../channels/mess
 import type { Api } from "../core/api";
 import { limit } from "../core/paging";
 import { type Records, recordsOf } from "../core/records";
-import { notFound } from "../core/refusal";
+import { notFound, Refusal } from "../core/refusal";
 import type { Store } from "../core/store";
 import type { Engine } from "../engine";
 
@@ -28,6 +28,7 @@ interface Thread extends Message {
 /** How far back a channel is searched for threads. */
 const newestMessages = 5000;
 const longestTitle = 60;
+const mostTags = 50;
 
 /** The threads of a channel, and what came in from Slack; those with the latest words first, pinned ones before them. */
 function threadsOf(store: Store, channelId: string, source: "slack" | "web" | undefined, count: number): Thread[] {
@@ -126,7 +127,7 @@ export function registerTopics(api: Api, engine: Engine): void {
   api.user("PATCH /api/channels/:slug/conversations/:id", ({ person, params, body }) => {
     const channel = joinedChannel(engine, person, params.slug);
     const { id } = find(channel, params.id);
-    const tagList = z.array(z.string().trim().toLowerCase().min(1).max(60)).max(50);
+    const tagList = z.array(z.string().trim().toLowerCase().min(1).max(60)).max(mostTags);
     const { status, tags, base_tags, ...changes } = body({
       status: z.enum(["closed", "open"]).optional(),
       pinned: z.boolean().optional(),
@@ -134,12 +135,14 @@ export function registerTopics(api: Api, engine: Engine): void {
       base_tags: tagList.optional(),
     });
     const known = notes.get(id);
+    const kept = tags && retagged(known?.tags ?? [], tags, base_tags);
+    if (kept && kept.length > mostTags) throw new Refusal(400, `A conversation can have ${mostTags} tags.`);
     note(channel, {
       ...known,
       id,
       ...changes,
       ...(status && { isClosed: status === "closed" }),
-      ...(tags && { tags: retagged(known?.tags ?? [], tags, base_tags) }),
+      ...(kept && { tags: kept }),
     });
     return {};
   });

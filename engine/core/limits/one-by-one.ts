@@ -1,17 +1,18 @@
-import { setImmediate as nextTurn } from "node:timers/promises";
+import { setImmediate as nextTurn, setTimeout as sleep } from "node:timers/promises";
 import { elapsed } from "../clock";
 
-const mostTurns = 100;
+const shortMs = 10;
+const longestPause = 100;
 
-/**
- * Ends when the work that begins now is done and others have had their turn: after long work several, for at most as long
- * again. In each turn of its loop the engine takes one new connection, and many may wait at its door.
- */
+/** Ends when the work that begins now is done and others have had their turn: after long work for as long again. */
 async function letOthersIn(): Promise<void> {
   const begun = elapsed();
+  // Comes right after this work: what others do in the same turn doesn't count.
+  await new Promise<void>((resolve) => process.nextTick(resolve));
+  const worked = elapsed() - begun;
   await nextTurn();
-  const done = elapsed();
-  for (let turn = 1; turn < mostTurns && elapsed() - done < done - begun; turn++) await nextTurn();
+  // What others ask for may still be on its way, and turns without work take no time.
+  if (worked > shortMs) await sleep(Math.min(worked, longestPause));
 }
 
 /**

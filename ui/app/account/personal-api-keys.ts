@@ -35,6 +35,7 @@ export const fetchPersonalApiKeys = () => requestJson(PATH, { parse: parseKeys }
 export const createPersonalApiKey = (name: string, write: boolean) =>
   requestJson(PATH, {
     method: "POST",
+    makesOne: true,
     json: { name, write },
     parse(answer) {
       const secret = textOf(recordOf(answer)["key"]);
