@@ -143,23 +143,31 @@ describe("addresses", () => {
   });
 });
 
-it("shows the main screen with its channels, not with a list that fills a moment later", async () => {
+it.each(["before", "after"])("shows the main screen whole at once, when its data come %s its code", async (moment) => {
   const channels = [{ id: "c1", slug: "lab", name: "lab", joined: true }];
   const answers = held();
   engine.answer(({ path }) => ({ json: path.startsWith("/api/channels?") ? { channels } : {}, after: answers.until }));
   document.documentElement.dataset.starts = "";
   const { show } = await openWindow("#/chat", { getAuth: async () => sessionOf("user") });
   const { askForMainScreen } = await import("./startup-gate");
-  await (await import("../../core/session")).loadSession();
+  const { AGENT_RECORDS, fetchShared, loadSession } = await import("../../core");
+  await loadSession();
   askForMainScreen();
-  show();
-  await screen.findByText("Loading...");
-  const firstShown = new Promise<string | null>((resolve) => {
-    const look = () => screen.queryByText("Ada") && resolve(document.body.textContent);
+  if (moment === "before") {
+    answers.release();
+    await fetchShared(AGENT_RECORDS, "all");
+  }
+  const firstShown = new Promise((resolve) => {
+    const look = () =>
+      screen.queryByText("Ada") && resolve([screen.queryAllByText("lab"), screen.queryAllByRole("textbox")]);
     new MutationObserver(look).observe(document.body, { childList: true, subtree: true });
   });
-  answers.release();
-  expect(await firstShown).toContain("lab");
+  show();
+  if (moment === "after") {
+    await screen.findByText("Loading...");
+    answers.release();
+  }
+  expect(await firstShown).toEqual([[expect.anything()], [expect.anything()]]);
 });
 
 it("closes a document when the session of its reader ends", async () => {

@@ -1,5 +1,6 @@
 import { IS_DEVELOPMENT, LoginGate, latePart, PageSpinner, SkinnedHost } from "@core";
 import { Navigate, type RouteObject, useParams, useRoutes } from "react-router";
+import { OssenView } from "../../agents";
 import { APP_PAGES } from "../../apps";
 import { CONSOLE_PAGES, type ConsoleRecord } from "../../console";
 import { PERSONAL_PAGES } from "../../personal";
@@ -8,8 +9,14 @@ import { ChatSlugRedirect } from "./chat-slug-redirect";
 import { ComingScreen } from "./coming-screen";
 import { UnknownAddress } from "./unknown-address";
 
-/** The screen that nearly everybody sees first. */
-export const ChatPage = latePart(() => import("../shell/chat-page").then((module) => module.ChatPage), <PageSpinner />);
+/** The screen that nearly everybody sees first. With the part that the new look begins with, it is drawn in one go. */
+export const ChatPage = latePart(
+  async () => {
+    const [{ ChatPage }] = await Promise.all([import("../shell/chat-page"), OssenView.fetch().catch(() => undefined)]);
+    return ChatPage;
+  },
+  <PageSpinner />,
+);
 const ConsoleFrame = latePart(() => import("./console-frame").then((module) => module.ConsoleFrame), <PageSpinner />);
 
 const LaterHost = latePart(() => PERSONAL_PAGES.later().then((module) => module.LaterHost), <PageSpinner />);

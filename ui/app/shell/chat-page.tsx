@@ -1,7 +1,6 @@
 import { latePart, PageSpinner, useLoaded, useUiMode } from "@core";
-import { useEffect } from "react";
 import { useParams } from "react-router";
-import { appSlot, missionSlot, OssenView } from "../../agents";
+import { appSlot, missionSlot } from "../../agents";
 import { appParts } from "../../apps";
 import { automationSlot, CHANNELS, channelCodeSlot, DIRECT_MESSAGES, taskRoomSlot } from "../../channels";
 import { ChannelCodePane, ChannelRepoChip } from "../../code";
@@ -37,10 +36,6 @@ export function ChatPage() {
   useLoaded("all", DIRECT_MESSAGES);
   useCrewlineNotificationsPoller();
   useRunNotifier();
-  useEffect(() => {
-    // Where the new look begins. It comes while the agents are looked up.
-    OssenView.fetch().catch(() => undefined);
-  }, []);
 
   // The classic look has nothing to show without an agent.
   if (loading || (agentList.isAwaited && mode === "classic")) return <Loading />;
