@@ -22,11 +22,10 @@ const SENTENCES: readonly [words: readonly string[], sentence: string][] = [
 
 /** What a user reads of a turn that has failed. */
 export function sendFailureText(error: string): string {
-  const text = error.toLowerCase();
+  const said = error.replace(/\s+/g, " ").trim();
+  // What stands between the client and the engine answers with pages of its own.
+  if (!said || said.startsWith("<")) return "The request failed before a reply was produced. Please try again.";
+  const text = said.toLowerCase();
   const known = SENTENCES.find(([words]) => words.some((word) => text.includes(word)));
-  if (known) return known[1];
-  return (
-    error.replace(/\s+/g, " ").trim().slice(0, MAX_TEXT) ||
-    "The request failed before a reply was produced. Please try again."
-  );
+  return known ? known[1] : said.slice(0, MAX_TEXT);
 }

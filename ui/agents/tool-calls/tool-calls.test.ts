@@ -6,6 +6,7 @@ it.each([
   ["HTTP 429", "The AI service is rate-limited right now. Please try again in a moment."],
   ["overloaded, quota", "The AI service is rate-limited right now. Please try again in a moment."],
   ["Token EXPIRED", "Your session may have expired — try signing in again."],
+  ["\n<html>401 Bad gateway", "The request failed before a reply was produced. Please try again."],
   ["  \n", "The request failed before a reply was produced. Please try again."],
   [`a\n\n b${"x".repeat(300)}`, `a b${"x".repeat(237)}`],
 ])("says why a turn failed: %j", (error, sentence) => expect(sendFailureText(error)).toBe(sentence));
