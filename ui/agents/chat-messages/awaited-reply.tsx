@@ -1,7 +1,7 @@
 import { Busy, mergeClassNames } from "@core";
 import { type ReactNode, useContext, useEffect, useState } from "react";
 import { stopTurn } from "../chat/stop-turn";
-import { type ThreadMessage, useChatThread } from "../chat-thread";
+import { CUT_OFF, isReplyToCome, type ThreadMessage, useChatThread } from "../chat-thread";
 import { RestoredPendingItems } from "../pending";
 import { ChatAgentContext } from "./chat-contexts";
 import { useLateReply } from "./use-host-reply";
@@ -16,10 +16,10 @@ interface AwaitedReplyProps {
   /** The user's last message. */
   message: ThreadMessage;
   /**
-   * True when the line to the agent has just broken off, false when the message failed otherwise: the agent is awaited then
-   * only if it is known to be at work. Else the page was loaded anew.
+   * Why there is no whole reply to it. Unless the line to the agent has just broken off, the agent is awaited then only if
+   * it is known to be at work. Without one the page was loaded anew.
    */
-  brokeOff?: boolean;
+  failure?: string;
   /** Stands here once nothing is awaited. */
   children: ReactNode;
 }
@@ -28,8 +28,9 @@ interface AwaitedReplyProps {
  * The agent goes on when the line breaks, the page is loaded anew or the program ends: what it asks for meanwhile can be
  * decided here, it can be stopped, and its reply takes the place of this.
  */
-export function AwaitedReply({ message, brokeOff, children }: AwaitedReplyProps) {
+export function AwaitedReply({ message, failure, children }: AwaitedReplyProps) {
   const { id, createdAt } = message;
+  const brokeOff = failure === undefined ? undefined : failure === CUT_OFF;
   const [brokeAt] = useState(() => (brokeOff ? Date.now() : 0));
   const { name, slug } = useContext(ChatAgentContext);
   const thread = useChatThread();
@@ -42,7 +43,8 @@ export function AwaitedReply({ message, brokeOff, children }: AwaitedReplyProps)
       ? brokeOff !== false && !hasCards && now - Math.max(heardAt, createdAt) <= WAITS_MS
       : now - heardAt <= ARRIVES_WITHIN_MS;
   const isAwaited = !isStopped && mayComeStill;
-  useLateReply(isAwaited || brokeOff !== false, isBusy);
+  const mayBeThere = failure === undefined || isReplyToCome(failure);
+  useLateReply(isAwaited || mayBeThere, brokeOff === false ? id : undefined, isBusy);
   // Nobody is kept from writing on by an answer that may never come.
   const keepsWaiting = isAwaited && (isWorking ?? brokeOff);
   useEffect(() => {

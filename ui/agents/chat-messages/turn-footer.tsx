@@ -1,7 +1,7 @@
 import { Button, Icon } from "@core";
 import { CircleAlert, RotateCw } from "lucide-react";
 import { type ReactNode, useContext, useMemo } from "react";
-import { CUT_OFF, DELIVERED, type ThreadMessage, useChatThread } from "../chat-thread";
+import { type ThreadMessage, UNREACHED, useChatThread } from "../chat-thread";
 import { DedicatedHostNotice, parseDedicatedHostFailure } from "../dedicated-host";
 import { RestoredPendingItems } from "../pending";
 import { sendFailureText } from "../tool-calls";
@@ -26,16 +26,17 @@ export function TurnFooter({ message, isLast }: TurnFooterProps) {
   const error = status.type === "failed" ? status.error : null;
   const host = useMemo(() => parseDedicatedHostFailure(error), [error]);
   useRestoreDraftOnce(host?.restoreDraft === true, message);
-  const asked = error !== null && !host && isLast && thread.state.getState().messages.at(-2);
+  const asked = error !== null && !host ? thread.questionTo(key) : undefined;
   const { hasCards, cards } = useWaitingAgent(id, status.type !== "running" && isLast && !asked, false);
-  useLateReply((host?.pollForReply === true || error?.includes(DELIVERED) === true) && isLast);
+  // The last one is awaited below.
+  useLateReply(isLast ? host?.pollForReply === true : error === UNREACHED, asked?.id);
   const retry = !hasCards && <TurnRetryButton onRetry={() => thread.regenerate(key)} />;
   const failure = error !== null && !host && (
     <TurnFailureAlert detail={sendFailureText(error)}>{retry}</TurnFailureAlert>
   );
-  if (asked)
+  if (error !== null && asked && isLast)
     return (
-      <AwaitedReply message={asked} brokeOff={error === CUT_OFF}>
+      <AwaitedReply message={asked} failure={error}>
         {failure}
       </AwaitedReply>
     );

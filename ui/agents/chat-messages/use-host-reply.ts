@@ -1,4 +1,4 @@
-import { useLatest } from "@core";
+import { onLineBack, useLatest } from "@core";
 import { useContext, useEffect } from "react";
 import { fetchConversationRows, threadMessages } from "../chat/conversation-history";
 import { messageText, type ThreadMessage, useChatThread } from "../chat-thread";
@@ -7,9 +7,10 @@ import { ChatConversationIdContext, HostTurnContext } from "./chat-contexts";
 
 /**
  * Waits for a reply that is still being made, though this page reads no stream of it: for some minutes, not counting those
- * in which the agent is held up by a decision of its user.
+ * in which the agent is held up by a decision of its user. Where it is not sure that the message `asked` has arrived, only a
+ * reply after that one counts.
  */
-export function useLateReply(active: boolean, isHeld = false): void {
+export function useLateReply(active: boolean, asked?: string, isHeld = false): void {
   const thread = useChatThread();
   const conversationId = useContext(ChatConversationIdContext);
   const { onReplyArrived } = useContext(HostTurnContext);
@@ -19,17 +20,23 @@ export function useLateReply(active: boolean, isHeld = false): void {
     return createReplyPoller({
       fetchRows: async () => {
         const rows = await fetchConversationRows(conversationId);
-        const last = threadMessages(rows ?? []).at(-1);
+        const stored = threadMessages(rows ?? []);
+        const last = stored.at(-1);
         // An answer is kept until the one that takes its place is whole.
-        return last && thread.isReplaced(last.id) ? null : rows;
+        const isOld = last !== undefined && thread.isReplaced(last.id);
+        const isHeard = asked === undefined || stored.some(({ id }) => id === asked);
+        return rows && (isOld || !isHeard || thread.isRunning) ? [] : rows;
       },
       onArrived: (rows) => latest.current(rows),
       maxMs: isHeld ? Number.POSITIVE_INFINITY : undefined,
     });
-  }, [active, thread, conversationId, isHeld]);
+  }, [active, thread, conversationId, asked, isHeld]);
 }
 
-/** Whoever comes back to the window finds what they have written on another machine, and its answers. */
+/**
+ * Whoever comes back to the window, or has a connection again, finds what they have written on another machine, and its
+ * answers; and all of a conversation that was opened without a connection.
+ */
 export function useWordsFromElsewhere(): void {
   const thread = useChatThread();
   const conversationId = useContext(ChatConversationIdContext);
@@ -40,7 +47,7 @@ export function useWordsFromElsewhere(): void {
     const leave = new AbortController();
     const look = async () => {
       const before = thread.state.getState();
-      if (thread.isBusy || before.messages.length === 0) return;
+      if (thread.isBusy) return;
       const rows = await fetchConversationRows(conversationId);
       if (!rows || leave.signal.aborted || thread.state.getState() !== before) return;
       const stored = threadMessages(rows).map(({ id }) => id);
@@ -50,6 +57,10 @@ export function useWordsFromElsewhere(): void {
       if (isNew && known.every(({ id }) => stored.includes(id))) latest.current(rows);
     };
     window.addEventListener("focus", () => void look(), { signal: leave.signal });
+    leave.signal.addEventListener(
+      "abort",
+      onLineBack(() => void look()),
+    );
     return () => leave.abort();
   }, [thread, conversationId]);
 }

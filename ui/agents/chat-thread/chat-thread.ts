@@ -4,7 +4,14 @@ import { type Fields, isText } from "../wire-values";
 import { applyStreamEvent } from "./apply-stream-event";
 import { MessageTree } from "./message-tree";
 import { readEventStream } from "./read-event-stream";
-import { emptyReply, type ReplyStatus, type SentAttachment, type ThreadMessage, userMessage } from "./thread-message";
+import {
+  emptyReply,
+  messageText,
+  type ReplyStatus,
+  type SentAttachment,
+  type ThreadMessage,
+  userMessage,
+} from "./thread-message";
 
 export interface Turn {
   /** The thread up to the message that is to be answered. */
@@ -41,7 +48,11 @@ export const UNREACHED = "The message could not be delivered. Check your connect
 /** The agent goes on without its reader. */
 export const CUT_OFF = "The connection broke off before the reply was complete.";
 /** So the engine says that a message sent again has its answer already. */
-export const DELIVERED = "already_delivered";
+const DELIVERED = "already_delivered";
+const REPLY_TO_COME = [CUT_OFF, UNREACHED, DELIVERED, "idempotency_in_progress"];
+
+/** Whether a turn that has failed so goes on elsewhere, or may do so, and its reply is still to come. */
+export const isReplyToCome = (error: string): boolean => REPLY_TO_COME.some((text) => error.includes(text));
 
 /** Some of what an agent's reply says of its own end. */
 const endOf = ({ type, errorText }: Fields): ReplyStatus | null => {
@@ -120,8 +131,25 @@ export class ChatThread {
   /** Sends what the user has written; false while the agent answers. */
   send(text: string, attachments?: readonly SentAttachment[]): boolean {
     if (this.isBusy || !text.trim()) return false;
-    this.askNext(userMessage(text, attachments));
+    const undelivered = attachments?.length ? undefined : this.undelivered(text);
+    if (undelivered) this.regenerate(undelivered.key);
+    else this.askNext(userMessage(text, attachments));
     return true;
+  }
+
+  /**
+   * The reply to the same words, if they seem to be undelivered since the agent's last answer. They may have arrived all the
+   * same: only as the same message are they not carried out twice.
+   */
+  private undelivered(text: string): ThreadMessage | undefined {
+    const messages = this.tree.path();
+    const isLost = ({ status }: ThreadMessage) => status.type === "failed" && status.error === UNREACHED;
+    const answered = messages.findLastIndex((message) => message.role === "assistant" && !isLost(message));
+    const asked = messages.findIndex(
+      (message, at) =>
+        at > answered && message.role === "user" && !message.attachments?.length && messageText(message) === text,
+    );
+    return asked === -1 ? undefined : messages[asked + 1];
   }
 
   /** Sends what the page says for the user, such as an answer to a question, as soon as no turn runs. */
@@ -155,6 +183,11 @@ export class ChatThread {
   isReplaced(id: string): boolean {
     const last = this.tree.path().at(-1);
     return last !== undefined && this.tree.othersOf(last.key).some((other) => other.id === id);
+  }
+
+  /** What a reply answers. */
+  questionTo(key: string): ThreadMessage | undefined {
+    return this.tree.get(this.tree.parentOf(key) ?? "");
   }
 
   branchOf(key: string) {

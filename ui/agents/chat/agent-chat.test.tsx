@@ -567,6 +567,24 @@ it("does not give back what the agent has got, though its answer was lost", asyn
   expect(boxText()).toBe("And");
 });
 
+it("takes back what the agent has got once its conversation comes, which was opened without a connection", async () => {
+  const heard = { id: "m1", role: "user", content: "Is anybody there?" };
+  answerTurns("drop");
+  open({ conversationId: "conv_15" });
+  await screen.findByRole("textbox", { name: /^Message to/ });
+  await say(heard.content);
+  await screen.findByRole("button", { name: "Retry" });
+  cleanup();
+  engine.answer(() => "drop");
+  open({ conversationId: "conv_15" });
+  await waitFor(() => expect(boxText()).toBe(heard.content));
+  const messages = [heard, { id: "m2", role: "assistant", content: "I am." }];
+  engine.answer(({ path }) => (path.includes("/messages") ? { json: { messages } } : {}));
+  window.dispatchEvent(new Event("focus"));
+  await screen.findByText("I am.");
+  await waitFor(() => expect(boxText()).toBe(""));
+});
+
 it("keeps a message that never arrived when the late answer to another one does", async () => {
   const messages: object[] = [];
   let turns = 0;
@@ -590,6 +608,72 @@ it("keeps a message that never arrived when the late answer to another one does"
   screen.getByText("Is anybody there?");
   screen.getByRole("button", { name: "Retry" });
   expect(boxText()).toBe("Well");
+});
+
+/** A conversation whose first new message seems undelivered. Gives what was sent, and what the engine keeps. */
+function loseFirst() {
+  const messages: object[] = [
+    { id: "m1", role: "user", content: "How cold was it?" },
+    { id: "m2", role: "assistant", content: "Minus four." },
+  ];
+  const sent: { id: string }[] = [];
+  engine.answer(({ path, method, body }) => {
+    if (path.includes("/messages")) return { json: { messages } };
+    if (path === "/api/goal/evaluate") return { json: { met: true, reason: "It is." } };
+    if (!path.startsWith("/api/chat/") || method !== "POST") return {};
+    return sent.push(JSON.parse(body).messages.at(-1)) === 1 ? "drop" : reply("You are welcome.");
+  });
+  return { messages, sent };
+}
+
+it("goes on with a goal once a message that seemed undelivered is answered, but by no older answer", async () => {
+  const { messages, sent } = loseFirst();
+  open({ conversationId: "conv_12" });
+  await screen.findByText("Minus four.");
+  await say("/goal the heater is on");
+  await screen.findByRole("button", { name: "Retry" });
+  window.dispatchEvent(new Event("focus"));
+  await expect(screen.findByText(/Goal met/, {}, { timeout: 200 })).rejects.toThrow();
+  messages.push({ ...sent[0], content: "the heater is on" }, { id: "m4", role: "assistant", content: "It is on now." });
+  window.dispatchEvent(new Event("focus"));
+  await screen.findByText("It is on now.");
+  await screen.findByText(/Goal met/);
+  expect(screen.queryByRole("button", { name: "Retry" })).toBeNull();
+});
+
+it("finds the answer to a message that seemed undelivered also when its user has written on", async () => {
+  const { messages, sent } = loseFirst();
+  open({ conversationId: "conv_14" });
+  await screen.findByText("Minus four.");
+  await say("Turn the heater on");
+  await screen.findByRole("button", { name: "Retry" });
+  await say("Thanks");
+  await screen.findByText("You are welcome.");
+  messages.push(
+    { ...sent[0], content: "Turn the heater on" },
+    { id: "m4", role: "assistant", content: "It is on now." },
+  );
+  messages.push({ ...sent[1], content: "Thanks" }, { id: "m6", role: "assistant", content: "You are welcome." });
+  window.dispatchEvent(new Event("focus"));
+  await screen.findByText("It is on now.");
+  expect(screen.queryByRole("button", { name: "Retry" })).toBeNull();
+});
+
+it("sends words that seemed undelivered as the same message when they are written again", async () => {
+  answerTurns("drop", "drop", reply("Done."));
+  open({ conversationId: "conv_13" });
+  await screen.findByRole("textbox", { name: /^Message to/ });
+  await say("Order 40 probes");
+  await screen.findByRole("button", { name: "Retry" });
+  await say("Anybody?");
+  await waitFor(() => expect(screen.getAllByRole("button", { name: "Retry" })).toHaveLength(2));
+  await say("Order 40 probes");
+  await screen.findByText("Done.");
+  const [first, , again] = turns();
+  expect([again.key, again.messages.at(-1).id]).toEqual([first.key, first.messages.at(-1).id]);
+  expect(screen.getAllByText("Order 40 probes")).toHaveLength(1);
+  await say("Order 40 probes");
+  await waitFor(() => expect(screen.getAllByText("Order 40 probes")).toHaveLength(2));
 });
 
 it("does not take the old answer for the new one that it asked for before the line broke", async () => {

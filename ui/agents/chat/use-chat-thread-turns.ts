@@ -98,11 +98,14 @@ export function useChatThreadTurns(thread: ChatThread, props: AgentConversationP
     const onReplyArrived = (rows: readonly unknown[]) => {
       const stored = threadMessages(rows);
       // What never got there stays below.
-      const unheard = unheardQuestions(thread.state.getState().messages);
+      const { messages } = thread.state.getState();
+      const unheard = unheardQuestions(messages);
       const left = unheard.filter(([question]) => !stored.some(({ id }) => id === question.id));
       thread.reload([...stored, ...left.flat()]);
       const last = stored.at(-1);
-      if (last?.role === "assistant") void goal.afterRun(last);
+      const asked = messages.findLast(({ role }) => role === "user");
+      const isOpen = left.some(([question]) => question === asked);
+      if (last?.role === "assistant" && !isOpen) void goal.afterRun(last);
     };
     return { progress, onReplyArrived };
   }, [progress, thread, goal]);

@@ -186,14 +186,22 @@ function bringBack(thread: ChatThread, name: string): void {
   thread.draft.setState({ text: shown.join("\n\n"), files });
   for (const one of lost) {
     const { text, files, sentIn } = one;
-    if (!sentIn || sentIn === places.get(thread)?.conversationId) continue;
-    void fetchConversationRows(sentIn).then((rows) => {
-      const isThere = rows && isHeard(threadMessages(rows), one);
-      if (!isThere || thread.draft.getState().text !== shown.join("\n\n")) return;
+    const look = (stored: readonly ThreadMessage[]) => {
+      if (!isHeard(stored, one) || thread.draft.getState().text !== shown.join("\n\n")) return;
       shown = shown.filter((other) => other !== text);
       thread.setDraft(shown.join("\n\n"));
       thread.changeFiles((all) => all.filter((file) => !files.includes(file)));
-    });
+    };
+    if (sentIn && sentIn !== places.get(thread)?.conversationId)
+      void fetchConversationRows(sentIn).then((rows) => look(threadMessages(rows ?? [])));
+    else if (messages.length === 0) {
+      // Without a connection the conversation comes later.
+      const stop = thread.state.subscribe((state) => {
+        if (state.messages.length === 0) return;
+        stop();
+        look(state.messages);
+      });
+    }
   }
 }
 

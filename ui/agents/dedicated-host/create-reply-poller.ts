@@ -1,4 +1,4 @@
-import { pollWhileVisible } from "@core";
+import { onLineBack, pollWhileVisible } from "@core";
 import { asFields, isText } from "../wire-values";
 
 const INTERVAL_MS = 10_000;
@@ -12,6 +12,7 @@ export function replyHasArrived(rows: readonly unknown[]): boolean {
 }
 
 export interface ReplyPollOptions {
+  /** Gives null when nothing can be learned now. */
   fetchRows: () => Promise<unknown[] | null>;
   onArrived: (rows: unknown[]) => void;
   intervalMs?: number;
@@ -31,18 +32,22 @@ export function createReplyPoller({
   const check = async () => {
     if (checking || leave.signal.aborted) return;
     checking = true;
-    // A window that was away for longer looks once more.
+    // A window that was away for longer looks once more, and one without a connection when it has one.
     const isLast = Date.now() - startedAt >= maxMs;
     const rows = await fetchRows();
     checking = false;
     // A check that was on its way when the user went on must not take their new message away.
     if (leave.signal.aborted) return;
     const isThere = rows !== null && replyHasArrived(rows);
-    if (isThere || isLast) leave.abort();
+    if (isThere || (isLast && rows)) leave.abort();
     if (isThere) onArrived(rows);
   };
   const stop = pollWhileVisible(() => void check(), Math.min(intervalMs, INTERVAL_MS), document);
   leave.signal.addEventListener("abort", stop);
+  leave.signal.addEventListener(
+    "abort",
+    onLineBack(() => void check()),
+  );
   window.addEventListener("focus", () => void check(), { signal: leave.signal });
   void check();
   return () => leave.abort();

@@ -56,7 +56,8 @@ it("waits for a reply, but not for one that came while the user went on", async 
   createReplyPoller({ fetchRows, onArrived, intervalMs: 5 });
   await waitFor(() => expect(onArrived.mock.calls).toEqual([[answered]]));
 
-  // The window was away for longer than anybody waits.
+  // The window was away, and then without a connection, for longer than anybody waits.
+  fetchRows.mockResolvedValueOnce(null);
   createReplyPoller({ fetchRows, onArrived, intervalMs: 5, maxMs: 0 });
   await waitFor(() => expect(onArrived).toHaveBeenCalledTimes(2));
 

@@ -1,14 +1,11 @@
 import { fetchWithTimeout } from "@core";
 import { createStore } from "zustand/vanilla";
-import { type ChatThread, CUT_OFF, DELIVERED, type ThreadMessage, UNREACHED } from "../chat-thread";
+import { type ChatThread, isReplyToCome, type ThreadMessage } from "../chat-thread";
 import { parseDedicatedHostFailure } from "../dedicated-host/dedicated-host-failure";
 import { asFields, isText } from "../wire-values";
 import { buildGoalTranscript, goalFollowUpPrompt } from "./goal-texts";
 
 export const GOAL_MAX_TURNS = 12;
-
-/** After these the turn goes on elsewhere, or may do so, and its reply is still to come. */
-const REPLY_TO_COME = [CUT_OFF, UNREACHED, DELIVERED, "idempotency_in_progress"];
 
 export interface GoalCheck {
   turn: number;
@@ -80,7 +77,7 @@ export class GoalRunner {
     const { goal } = this;
     if (!goal || goal.checking || status.type === "cancelled") return;
     const failure = status.type === "failed" ? status.error : null;
-    if (REPLY_TO_COME.some((text) => failure?.includes(text))) return;
+    if (failure !== null && isReplyToCome(failure)) return;
     if (parseDedicatedHostFailure(failure)?.pollForReply) return;
 
     goal.checking = true;
