@@ -3,11 +3,14 @@ import { expect, test } from "vitest";
 import { elapsed } from "../clock";
 import { OneByOne } from "./one-by-one";
 
-test("between two long things for one person there is time to take in many who connect anew", async () => {
+test.each([
+  ["there is time to take in many who connect anew, once they took much", 300, [20, Number.POSITIVE_INFINITY]],
+  ["there is no pause while it is little", 50, [0, 5]],
+])("between two long things for one person %s", async (_, workMs, [least = 0, most = 0]) => {
   const oneByOne = new OneByOne();
   const work = async () => {
     await oneByOne.next("bo");
-    for (const begun = elapsed(); elapsed() - begun < 100; );
+    for (const begun = elapsed(); elapsed() - begun < workMs; );
   };
   const first = work();
   let isSecondDone = false;
@@ -18,5 +21,6 @@ test("between two long things for one person there is time to take in many who c
   let turns = 0;
   for (; !isSecondDone; turns++) await nextTurn();
   await second;
-  expect(turns).toBeGreaterThan(20);
+  expect(turns).toBeGreaterThan(least - 1);
+  expect(turns).toBeLessThan(most);
 });

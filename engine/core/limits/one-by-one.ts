@@ -3,16 +3,23 @@ import { elapsed } from "../clock";
 
 const shortMs = 10;
 const longestPause = 100;
+/** What one person asks for when they open the program in a large workspace takes as long: they wait for no pause. */
+const burst = 250;
 
-/** Ends when the work that begins now is done and others have had their turn: after long work for as long again. */
-async function letOthersIn(): Promise<void> {
+/**
+ * Ends when the work that begins now is done and others have had their turn: after long work for as long again, once much
+ * was done without a break. Gives how much that is by now.
+ */
+async function letOthersIn(doneBefore = 0): Promise<number> {
   const begun = elapsed();
   // Comes right after this work: what others do in the same turn doesn't count.
   await new Promise<void>((resolve) => process.nextTick(resolve));
   const worked = elapsed() - begun;
+  const done = doneBefore + worked;
   await nextTurn();
   // What others ask for may still be on its way, and turns without work take no time.
-  if (worked > shortMs) await sleep(Math.min(worked, longestPause));
+  if (worked > shortMs && done > burst) await sleep(Math.min(worked, longestPause));
+  return done;
 }
 
 /**
@@ -20,10 +27,10 @@ async function letOthersIn(): Promise<void> {
  * one moment gets them one by one, and what others ask for comes in between.
  */
 export class OneByOne {
-  private readonly last = new Map<string, Promise<void>>();
+  private readonly last = new Map<string, Promise<number>>();
 
   /** What to wait for before work for somebody begins. */
-  next(key: string): Promise<void> | undefined {
+  next(key: string): Promise<unknown> | undefined {
     const before = this.last.get(key);
     const own = Promise.resolve(before).then(letOthersIn);
     this.last.set(key, own);

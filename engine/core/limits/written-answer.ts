@@ -31,7 +31,7 @@ function* piecesOf(value: unknown): Generator<string> {
 export async function writtenAnswer(
   answer: object,
   count: (work: () => void) => void,
-  others: () => Promise<void> | undefined,
+  others: () => Promise<unknown> | undefined,
 ): Promise<Buffer> {
   const written: Buffer[] = [];
   const pieces = piecesOf(answer);
