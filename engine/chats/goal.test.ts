@@ -9,6 +9,8 @@ test.each([
   ["an unrelated reply that repeats it", `I look after orders. What do you want to know about “${goal}”?`, false],
   ["a question about it", "Shall I look which stations read too warm?", false],
   ["what was asked for", "**11 of 38 stations** read too warm, by 1.9 °C.", true],
+  ["a search for it", `[tool web_search called: {"query":"${goal}"}]I look.`, false],
+  ["a task that was made of it", `[tool task_create called: {"title":"${goal}"}]TASK-7 is open.`, true],
 ])("a goal after %s", (_, reply, met) => {
   const transcript = `user: ${goal}${reply && `\n\nassistant: ${reply}`}\n\nuser: The goal is not satisfied yet: stations read too warm.`;
   expect(judgeGoal(goal, transcript).met).toBe(met);

@@ -13,12 +13,16 @@ const stemsOf = (text: string): Set<string> =>
     (text.toLowerCase().match(/\p{L}{4,}|\d+/gu) ?? []).filter((word) => !common.has(word)).map((word) => stem(word)),
   );
 
-/** What the agent itself states: neither the person's words, nor those that it repeats in quotes or asks about. */
+/** A tool by which something is done, with what it was given: reading about the goal does not meet it. */
+const deed = /\[tool \w*(?:create|open|send|post|write|save|add|update|set|deploy)\w* called: (.*?)[}…]\]/g;
+
+/** What the agent has done, and states itself: neither the person's words, nor those that it repeats in quotes or asks about. */
 function statedByAgent(transcript: string): string {
   return transcript
     .slice(-tellingLength)
     .split(/\n\n(?=(?:user|assistant|system|tool|unknown): )/)
     .filter((message) => message.startsWith("assistant: "))
+    .map((message) => message.replace(deed, (_, given: string) => given.replaceAll('"', " ")))
     .map((message) => message.replace(/“[^“”]*”|"[^"\n]*"/g, " "))
     .flatMap((message) => message.split(/(?<=[.!?\n])/))
     .filter((sentence) => !sentence.trim().endsWith("?"))
