@@ -142,6 +142,20 @@ test("a personal key reads what its owner can see, writes only with leave, and e
   expect((await reader.post("/workspace/mcp", { id: 1, method: "ping" })).status).toBe(401);
 });
 
+test("whoever revokes a key that they never saw, and makes it again, gets one that works", async () => {
+  const engine = await openEngine();
+  const bo = await signIn(engine, "Bo");
+  const make = async () =>
+    (await bo.post("/api/user/api-keys", { name: "laptop" }, { "X-Client-Request-Id": "k-1" })).body.key;
+  const lost = await make();
+  expect(await make()).toBe(lost);
+  const { keys } = (await bo.get("/api/user/api-keys")).body;
+  expect(keys).toHaveLength(1);
+  await bo.send("DELETE", `/api/user/api-keys/${keys[0].id}`);
+  const ping = await new TestClient(engine.url, await make()).post("/workspace/mcp", { id: 1, method: "ping" });
+  expect(ping.status).toBe(200);
+});
+
 test("a tool with a personal key that takes too much of the engine's time has to wait, and its owner has not", async () => {
   const engine = await openEngine();
   const bo = await signIn(engine, "Bo");

@@ -40,9 +40,10 @@ export function registerPersonalKeys(api: Api, engine: Engine): void {
   const create = ({ person, body }: PersonCall) => {
     const { name, write } = body({ name: nameUpTo(100), write: z.boolean().default(false) });
     const key = `tmb_${newSecret()}`;
+    const key_id = newId("key");
     keys.put(person.id, {
       id: hashOfKey(key),
-      key_id: newId("key"),
+      key_id,
       owner: person.id,
       name,
       status: "active",
@@ -50,7 +51,7 @@ export function registerPersonalKeys(api: Api, engine: Engine): void {
       scopes: ["workspace:read", ...(write ? ["workspace:write"] : [])],
       last_used_at: null,
     });
-    return { key };
+    return { id: key_id, key };
   };
   api.user("POST /api/user/api-keys", makesOneSecret(engine, create));
 

@@ -62,7 +62,7 @@ export async function once(
   }
   try {
     const answer = await apply();
-    claim.claimed.keep(200, answer, madeBy(answer));
+    claim.claimed.keep(call.reply.statusCode, answer, madeBy(answer));
     return answer;
   } finally {
     claim.claimed.release();

@@ -81,15 +81,20 @@ export class Scheduler {
       for (const appointment of timetable.list(everything))
         if (isAstray(appointment, now)) timetable.save(this.plan(appointment));
     });
+    const failed = new Set<string>();
     this.checks.push((now) => {
       const until = elapsed() + mostAtOnce;
-      for (const appointment of timetable.list(new Date(now).toISOString()).filter((one) => isDue(one, now))) {
+      const due = timetable.list(new Date(now).toISOString()).filter((one) => isDue(one, now));
+      const others = due.filter(({ id }) => !failed.has(id));
+      if (!others.length) failed.clear();
+      for (const appointment of others.length ? others : due) {
         // At full hours hundreds may be due. The others come at the next look.
         if (elapsed() > until) break;
         try {
           this.fire(timetable, appointment, now);
         } catch (error) {
-          // The others keep their hour; this one is tried again at the next look.
+          // It is tried again once the others had their turn.
+          failed.add(appointment.id);
           console.error(`What was due (${appointment.id}) could not begin:`, error);
         }
       }

@@ -21,7 +21,7 @@ export function registerFlowRuns(api: Api, engine: Engine): void {
 
   api.admin(
     "POST /api/admin/flows/:id/execute",
-    makesOne(engine.keys, async ({ person, params, body }) => {
+    makesOne(engine.keys, async ({ person, params, body, reply }) => {
       const flow = flows.find(params.id);
       const { message, durable } = body({ message: z.string().max(100_000), durable: z.boolean().default(false) });
       if (!durable && flow.nodes.some(isPausing))
@@ -39,8 +39,11 @@ export function registerFlowRuns(api: Api, engine: Engine): void {
         return { executionId: run.id, status: engine.runs.get(run.id)?.status, note };
       }
       const { status, error, output } = end;
-      if (error) throw new Refusal(422, error, { executionId: run.id, status });
-      return { executionId: run.id, status, output };
+      if (!error) return { executionId: run.id, status, output };
+      const failure = new Refusal(422, error, { executionId: run.id, status });
+      // Not thrown, as it is kept for a repeat: what was done until then is not done again.
+      reply.code(failure.status);
+      return { ...failure.body };
     }),
   );
 

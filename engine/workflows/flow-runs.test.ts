@@ -113,17 +113,24 @@ test("a run goes on after a restart: nothing is asked, posted or sent twice", as
   expect(own).toHaveLength(2);
 });
 
-test("whoever asks for a run again because its answer was lost gets the first one's", async () => {
-  const boss = await signIn(await openSample(), "Maximiliane");
-  const channel_id = await channelId(boss, "frost-alerts");
-  const path = await activate(boss, [["tell", "post_message", { channel_id, post_content: "Water the beds" }]], "");
-  const run = () => boss.post(`${path}/execute`, { message: "Go" }, { "X-Client-Request-Id": "qor.1" });
-  const first = await run();
-  expect(first.body.status).toBe("completed");
-  expect((await run()).body.executionId).toBe(first.body.executionId);
-  const { messages } = (await boss.get("/api/channels/frost-alerts/messages?limit=10")).body;
-  expect(messages.filter(({ content }: { content: string }) => content === "Water the beds")).toHaveLength(1);
-});
+test.each([
+  ["that was done", [], "", 200],
+  ["that failed", [["fail", "run_loop", { loop_id: "{{user_message}}" }]], "tell>fail", 422],
+] as [string, Step[], string, number][])(
+  "whoever asks again for a run %s because its answer was lost gets the first one's",
+  async (_, more, arrows, status) => {
+    const boss = await signIn(await openSample(), "Maximiliane");
+    const channel_id = await channelId(boss, "frost-alerts");
+    const steps: Step[] = [["tell", "post_message", { channel_id, post_content: "Water the beds" }], ...more];
+    const path = await activate(boss, steps, arrows);
+    const run = () => boss.post(`${path}/execute`, { message: "Go" }, { "X-Client-Request-Id": "qor.1" });
+    const first = await run();
+    expect(first.status).toBe(status);
+    expect(await run()).toMatchObject({ status, body: first.body });
+    const { messages } = (await boss.get("/api/channels/frost-alerts/messages?limit=10")).body;
+    expect(messages.filter(({ content }: { content: string }) => content === "Water the beds")).toHaveLength(1);
+  },
+);
 
 test("a long message is carried through many steps at once, and whole over a restart", {
   timeout: 60_000,
