@@ -12,7 +12,7 @@ const at = (path: string) => fileURLToPath(new URL(path, import.meta.url));
  * Being loaded does nothing by itself in a module of the pages, save in these. So what the index of a group names comes
  * along only where it is used, and every screen loads its own part.
  */
-const ACTS_WHEN_LOADED = /\/(?:main|index)\.tsx?$|\/schema-policy\.ts$/;
+const ACTS_WHEN_LOADED = /\/(?:main|index)\.tsx?$|\/(?:schema-policy|early-session)\.ts$/;
 const SHARED_BY_SCREENS = /\/ui\/core\/|\/node_modules\/(?:lucide-react|zustand)\//;
 const isPageModule = (id: string) => id.startsWith(at("ui")) && /\.tsx?$/.test(id);
 

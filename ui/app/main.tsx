@@ -1,6 +1,6 @@
+import "./root/early-session";
 import {
   afterSessionLoad,
-  beginSession,
   bridge,
   fetchLateParts,
   getAuthVerifiedAt,
@@ -42,8 +42,6 @@ if (WINDOW_KIND === "main") {
   // The host may still hold the channel that the document before this one showed.
   void bridge()?.setActiveChannel?.(null);
   keepEarlyChannelEvents();
-  // The host answers while the first screen is being drawn.
-  beginSession();
   afterSessionLoad(askForMainScreen);
   // The main screen loads while the session is looked up. Before the first sign-in the card comes alone.
   if (getAuthVerifiedAt()) ChatPage.fetch().catch(() => undefined);

@@ -1,4 +1,5 @@
-import { describe, expect, it } from "vitest";
+import { describe, expect, it, vi } from "vitest";
+import { installFakeHost } from "../../core/session/testing/fake-host";
 import { moveMessageAnchorToPending } from "./message-anchor";
 import { windowKindOf } from "./window-kind";
 
@@ -27,4 +28,20 @@ describe("a window that starts at a message", () => {
     expect(window.location.hash).toBe("#/chat");
     expect(moveMessageAnchorToPending()).toBe(false);
   });
+});
+
+it("asks who is signed in before the screens' modules are evaluated", async () => {
+  const order: string[] = [];
+  const getAuth = async () => {
+    order.push("host");
+    return null;
+  };
+  installFakeHost({ getAuth });
+  vi.doMock("./window-tree", () => {
+    order.push("screens");
+    return { WindowTree: () => null };
+  });
+  document.body.innerHTML = '<div id="root"></div>';
+  await import("../main");
+  expect(order).toEqual(["host", "screens"]);
 });
