@@ -1,6 +1,8 @@
-import { expect, test, vi } from "vitest";
+import { expect, onTestFinished, test, vi } from "vitest";
 import type { Frame } from "../channels/channel-hub";
+import { OneByOne } from "../core/limits/one-by-one";
 import { expireApprovals, openSample, signIn, type TestSocket, temporaryFolder } from "../test-client";
+import type { AgentMind } from "./agent-mind";
 
 const ask = (socket: TestSocket, content: string, more: object = {}) =>
   socket.send({ type: "message", content, ...more });
@@ -106,6 +108,25 @@ test("a stopped turn tells what it left under way, and how that ended", async ()
   const end = await socket.next("agent_complete");
   expect(end).toMatchObject({ effects: "outcome_unknown", pending_effects: [{ tool: call.toolName }] });
   expect(await socket.next("effect_settled")).toMatchObject({ trace_id: end.trace_id, outcome: "success" });
+});
+
+test("an agent whose answer stands in line behind others can still be stopped", async () => {
+  const line = vi.spyOn(OneByOne.prototype, "next");
+  onTestFinished(() => line.mockRestore());
+  let goOn = () => {};
+  const mind: AgentMind = {
+    async answer(_, stage) {
+      stage.write("Done.");
+      line.mockReturnValueOnce(new Promise<void>((resolve) => (goOn = resolve)));
+    },
+  };
+  const socket = await (await signIn(await openSample({ mind }), "Ines")).socket("frost-alerts");
+  ask(socket, "@almanac go");
+  await socket.next("agent_token");
+  socket.send({ type: "agent_stop", agentSlug: "almanac", parentId: null, clientRequestId: "stop" });
+  await socket.next("command_ack");
+  goOn();
+  expect(await socket.next("message")).toMatchObject({ content: "Done.", metadata: { is_unfinished: true } });
 });
 
 test.each([

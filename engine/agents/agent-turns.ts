@@ -255,12 +255,12 @@ export class AgentTurns {
         const reason = messageOf(error);
         stage.text = `${stage.text}${stage.text && "\n\n"}I could not finish this: ${reason}`;
       }
-    } finally {
-      this.stages.delete(stage);
     }
     const read = history.map(({ text }) => text).join(" ");
     // A channel that closes ends hundreds together, and everybody online hears of each.
     await this.engine.line.next(stage.place.startedBy ?? "");
+    // Until now it could be stopped.
+    this.stages.delete(stage);
     if (this.engine.closing.aborted) return this.open.keepWords(run.id, stage.text);
     await this.engine.store.writeInTime(() => this.complete(stage, read, failure), this.engine.closing);
   }
