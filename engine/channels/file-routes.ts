@@ -108,10 +108,14 @@ export function registerFiles(api: Api, engine: Engine): void {
 
   api.user("GET /api/channels/:slug/files", ({ person, params }) => ({
     files: store.all(
-      // Only those who uploaded a file write a message with it, and messages bear the name that they have now.
-      `SELECT a.id, a.file_name, a.file_type, a.file_size, m.author_name AS uploader_name, a.created_at
-       FROM attachments a JOIN message_files f ON f.attachment_id = a.id JOIN messages m ON m.id = f.message_id
-       WHERE a.channel_id = ? AND ${canBeReached("m")} GROUP BY a.id ORDER BY a.created_at DESC, a.id`,
+      // Only those who uploaded a file write a message with it, and messages bear the name that they have now: any one of
+      // them will do.
+      `SELECT * FROM (
+         SELECT a.id, a.file_name, a.file_type, a.file_size, (
+           SELECT m.author_name FROM message_files f JOIN messages m ON m.id = f.message_id
+           WHERE f.attachment_id = a.id AND ${canBeReached("m")} LIMIT 1
+         ) AS uploader_name, a.created_at FROM attachments a WHERE a.channel_id = ?
+       ) WHERE uploader_name IS NOT NULL ORDER BY created_at DESC, id`,
       readableChannel(engine, person, params.slug).id,
     ),
   }));

@@ -7,7 +7,7 @@ import { OneByOne } from "./limits/one-by-one";
 import type { PersonAllowances } from "./limits/person-allowances";
 import { writtenAnswer } from "./limits/written-answer";
 import { notAllowed, Refusal, signedOut } from "./refusal";
-import { largestBody, sentText } from "./server";
+import { largestBody, readingTime, sentText } from "./server";
 import { isExpired, type Tokens, type UserClaims } from "./tokens";
 
 /** The names that a path like "/api/channels/:slug" holds. */
@@ -146,6 +146,7 @@ export function createApi(app: FastifyInstance, { tokens, people, effort, change
         },
         handler: async (request, reply) => {
           const caller = callers.get(request);
+          if (caller) effort.add(caller.id, readingTime(request));
           // Those who hung up wait as well.
           const leave = line.hold(caller?.id ?? "", longestHead + lengthOf(request.raw, bodyLimit));
           await oneByOne.next(caller?.id ?? `${route} ${lineOf(apart(request))}`);

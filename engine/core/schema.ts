@@ -1,5 +1,7 @@
+import type { Database } from "better-sqlite3";
+
 /** Each entry brings the database to the version that it stands under. Append; never change one that was released. */
-export const migrations: Record<number, string> = {
+export const migrations: Record<number, string | ((db: Database) => void)> = {
   1: `
   CREATE TABLE records (
     kind TEXT NOT NULL, id TEXT NOT NULL, scope TEXT NOT NULL, position TEXT NOT NULL, data TEXT NOT NULL,
@@ -299,4 +301,24 @@ export const migrations: Record<number, string> = {
   CREATE INDEX questions_of_run ON records (data ->> 'traceId') WHERE kind = 'question';
   CREATE INDEX questions_to_person ON records (data ->> 'startedBy', data ->> 'agentId') WHERE kind = 'question';
   `,
+  // Where rows lie in the order of their key, a search for one reads others on its way in full, however long they are.
+  26(db) {
+    const indexes = db.prepare(
+      "SELECT sql FROM sqlite_master WHERE tbl_name = 'records' AND type = 'index' AND sql > ''",
+    );
+    const made = indexes.pluck().all();
+    db.exec(`
+      CREATE TABLE moved (
+        kind TEXT NOT NULL, id TEXT NOT NULL, scope TEXT NOT NULL, position TEXT NOT NULL, data TEXT NOT NULL,
+        PRIMARY KEY (kind, id)
+      );
+      INSERT INTO moved SELECT kind, id, scope, position, data FROM records;
+      DROP TABLE records;
+      -- Triggers of other tables go on naming the records.
+      PRAGMA legacy_alter_table = ON;
+      ALTER TABLE moved RENAME TO records;
+      PRAGMA legacy_alter_table = OFF;
+      ${made.join(";\n")};
+    `);
+  },
 };

@@ -200,3 +200,27 @@ it.each(["http", "https"])(
     for (const socket of [asking, sending]) expect(String(await once(socket, "data"))).toContain("200 OK");
   },
 );
+
+it("bodies of one person that arrive together become letters and values one by one", async () => {
+  const app = createApp();
+  app.post("/member", { bodyLimit: largestBody.ofMember }, () => "quince");
+  await app.ready();
+  let turn = 0;
+  let next = setImmediate(function tick() {
+    turn++;
+    next = setImmediate(tick);
+  });
+  onTestFinished(() => clearImmediate(next));
+  const payload = JSON.stringify({ text: "a".repeat(50_000) });
+  const readIn: number[] = [];
+  const asText = Buffer.prototype.toString;
+  const read = vi.spyOn(Buffer.prototype, "toString").mockImplementation(function (this: Buffer, ...how) {
+    if (this.length === payload.length) readIn.push(turn);
+    return asText.apply(this, how);
+  });
+  onTestFinished(() => read.mockRestore());
+  const send = () => app.inject({ method: "POST", url: "/member", headers: { authorization: "Bearer bo" }, payload });
+  await Promise.all(Array.from({ length: 5 }, send));
+  expect(readIn).toHaveLength(5);
+  expect(new Set(readIn).size).toBe(5);
+});

@@ -5,6 +5,7 @@ import { promisify } from "node:util";
 import { constants, gzip } from "node:zlib";
 import Fastify, { type FastifyInstance, type FastifyReply, type FastifyRequest } from "fastify";
 import { diskTrouble } from "../../src/shared/disk-trouble";
+import { workedMs } from "../../src/shared/worked-ms";
 import { BodyRoom, lengthOf } from "./limits/body-room";
 import { inOrder } from "./limits/in-order";
 import { holdsTooMany, mostValues } from "./limits/most-values";
@@ -53,9 +54,12 @@ function refuseCrumbs(request: IncomingMessage): void {
 }
 
 const sentTexts = new WeakMap<FastifyRequest, string>();
+const readingTimes = new WeakMap<FastifyRequest, number>();
 
 /** The body as it was sent, letter by letter: signatures are made over that. */
 export const sentText = (request: FastifyRequest): string => sentTexts.get(request) ?? "";
+/** Milliseconds of the processor that it took to read the body. */
+export const readingTime = (request: FastifyRequest): number => readingTimes.get(request) ?? 0;
 
 /** An answer from this many characters on is sent compressed: long lists repeat their field names in every row. */
 const longText = 16 * 1024;
@@ -112,31 +116,35 @@ export function createLimitedApp(mostUnderWay = usuallyUnderWay): FastifyInstanc
   const unread = new BodyRoom(mostUnderWay.bodies);
   // JSON whatever its content type says, and an empty body is an empty record.
   app.removeAllContentTypeParsers();
-  app.addContentTypeParser("*", { parseAs: "string" }, async (request: FastifyRequest, text: string) => {
-    sentTexts.set(request, text);
-    if (!text.trim()) return {};
+  app.addContentTypeParser("*", { parseAs: "buffer" }, async (request: FastifyRequest, body: Buffer) => {
     const { bodyLimit = largestBody.ofStranger } = request.routeOptions;
     const sender = (["ofStranger", "ofProgram"] as const).find((one) => bodyLimit <= largestBody[one]) ?? "ofMember";
     // Hundreds of strangers may have sent their last letter in one moment.
-    if (text.length > longText && sender !== "ofMember") {
-      const leave = unread.hold(sender, text.length);
+    if (body.length > longText && sender !== "ofMember") {
+      const leave = unread.hold(sender, body.length);
       await toRead.next(sender);
       leave();
-    } else if (text.length > longText) await toRead.next(String(request.headers.authorization));
+    } else if (body.length > longText) await toRead.next(String(request.headers.authorization));
+    const begun = workedMs();
+    const text = String(body);
+    sentTexts.set(request, text);
+    if (!text.trim()) return {};
     if (holdsTooMany(text, mostValues[sender])) throw new Refusal(413, "That is too large.");
     try {
       return JSON.parse(text);
     } catch {
       throw new Refusal(400, "The request is not valid JSON.");
+    } finally {
+      readingTimes.set(request, workedMs() - begun);
     }
   });
   app.addContentTypeParser(
     "application/x-www-form-urlencoded",
-    { parseAs: "string" },
-    async (_: unknown, text: string) => {
+    { parseAs: "buffer" },
+    async (_: unknown, body: Buffer) => {
       // A member's body may be larger than that, and a large form takes seconds to read.
-      if (text.length > largestBody.ofStranger) throw new Refusal(413, "That is too large.");
-      return Object.fromEntries(new URLSearchParams(text));
+      if (body.length > largestBody.ofStranger) throw new Refusal(413, "That is too large.");
+      return Object.fromEntries(new URLSearchParams(String(body)));
     },
   );
 

@@ -3,7 +3,9 @@ import { join } from "node:path";
 import Database from "better-sqlite3";
 import { expect, test, vi } from "vitest";
 import { temporaryFolder } from "../test-client";
+import { recordsOf } from "./records";
 import { RequestKeys } from "./request-keys";
+import { migrations } from "./schema";
 import { DamagedDatabase, Store } from "./store";
 
 const openStore = () => new Store(join(temporaryFolder(), "engine.db"));
@@ -86,4 +88,27 @@ test("a large database is read through after the machine has stopped under it, n
   for (const start of [1, 2]) expect(opened, `start ${start}`).toThrow(DamagedDatabase);
   utimesSync(`${left}-wal`, new Date(), new Date());
   expect(opened()).toBe("opened");
+});
+
+test("the records of an earlier build are found by all their ways in the next one, and hear of new names", () => {
+  const file = join(temporaryFolder(), "engine.db");
+  const old = new Database(file);
+  for (const [version, migration] of Object.entries(migrations)) {
+    if (typeof migration !== "string") break;
+    old.exec(migration);
+    old.pragma(`user_version = ${version}`);
+  }
+  old.exec(`
+    INSERT INTO users (id, name, slug, email, role, status, created_at) VALUES ('bo', 'Bo', 'bo', '', 'user', 'active', '');
+    INSERT INTO records VALUES ('channel_task', 't1', 'lab', '1', '{"id":"t1","assigned_to":"bo","status":"open"}')`);
+  old.close();
+  const store = new Store(file);
+  store.run("UPDATE users SET name = 'Beau'");
+  const found = recordsOf<{ id: string }>(store, "channel_task").find(
+    "channel_tasks_by_status",
+    "data ->> 'status' = ?",
+    "open",
+  );
+  expect(found).toEqual([{ id: "t1", assigned_to: "bo", status: "open", assigned_name: "Beau" }]);
+  store.close();
 });

@@ -62,10 +62,11 @@ export class Store {
   private migrate(): void {
     const version = Number(this.db.pragma("user_version", { simple: true }));
     if (version > Math.max(...Object.keys(migrations).map(Number))) throw new NewerDatabase();
-    for (const [next, sql] of Object.entries(migrations)) {
+    for (const [next, migration] of Object.entries(migrations)) {
       if (Number(next) <= version) continue;
       this.write(() => {
-        this.db.exec(sql);
+        if (typeof migration === "string") this.db.exec(migration);
+        else migration(this.db);
         this.db.pragma(`user_version = ${next}`);
       });
     }

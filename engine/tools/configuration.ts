@@ -48,10 +48,13 @@ const longestRead = 16 * 2 ** 20;
 export function configHistory(store: Store, channel: Channel, file: ConfigFile): Omit<ConfigVersion, "content">[] {
   const saved = store
     .all<{ data: string }>(
-      `SELECT json_remove(data, '$.content') AS data FROM (
-         SELECT data, position, sum(octet_length(data)) OVER (ORDER BY position DESC) - octet_length(data) AS before
-         FROM records WHERE kind = 'config_version' AND scope = ? ORDER BY position DESC LIMIT ${mostShown}
-       ) WHERE before < ${longestRead} ORDER BY position DESC`,
+      `SELECT json_remove(r.data, '$.content') AS data FROM (
+         SELECT id, sum(size) OVER (ORDER BY position DESC) - size AS before FROM (
+           SELECT id, position, octet_length(data) AS size
+           FROM records WHERE kind = 'config_version' AND scope = ? ORDER BY position DESC LIMIT ${mostShown}
+         )
+       ) latest JOIN records r ON r.kind = 'config_version' AND r.id = latest.id
+       WHERE before < ${longestRead} ORDER BY r.position DESC`,
       scopeOf(channel.id, file),
     )
     .map(({ data }): Omit<ConfigVersion, "content"> => JSON.parse(data));
