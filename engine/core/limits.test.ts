@@ -269,9 +269,9 @@ test("whoever fetches a large file again and again keeps nobody's pictures away"
     await (await fetch(large)).arrayBuffer();
     fetched++;
   });
-  await vi.waitFor(() => expect(fetched).toBeGreaterThan(0));
+  await vi.waitFor(() => expect(fetched).toBeGreaterThan(0), { interval: 1 });
   expect((await (await fetch(small)).arrayBuffer()).byteLength).toBe(100);
-  expect(fetched).toBeLessThan(40);
+  expect(fetched).toBeLessThan(fetching.length);
   await Promise.all(fetching);
 });
 

@@ -226,7 +226,9 @@ export function registerLists(api: Api, engine: Engine): void {
 
   api.user("DELETE /api/channels/:slug/lists/:list/views/:id", (call) => {
     const list = changeable(call);
-    save(call, list, { views: list.views.filter(({ id }) => id !== call.params.id) });
+    const views = list.views.filter(({ id }) => id !== call.params.id);
+    if (views.length === list.views.length) throw notFound("view");
+    save(call, list, { views });
     return {};
   });
 }

@@ -56,6 +56,18 @@ test("what was made is made anew under the same key once it is gone, whoever has
   }
 });
 
+test("what isn't there can't be deleted, so nobody has something of somebody else's made twice", async () => {
+  const engine = await openEngine();
+  const [bo, cy] = [await signIn(engine, "Bo"), await signIn(engine, "Cy")];
+  const make = async () =>
+    (await bo.post("/api/channels/lab/lists", { name: "Plan" }, { "X-Client-Request-Id": "k-1" })).body.list.id;
+  const id = await make();
+  const own = (await cy.post("/api/channels/lab/lists", { name: "Own" })).body.list.id;
+  for (const kind of ["views", "items", "columns"])
+    expect((await cy.send("DELETE", `/api/channels/lab/lists/${own}/${kind}/${id}`)).status).toBe(404);
+  expect(await make()).toBe(id);
+});
+
 test("two people who change two columns of one item both win", async () => {
   const engine = await openEngine();
   const [bo, cy, dee] = [await signIn(engine, "Bo"), await signIn(engine, "Cy"), await signIn(engine, "Dee")];
