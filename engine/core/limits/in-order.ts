@@ -8,6 +8,21 @@ const most = 64 * 1024 * 1024;
 const roomOfEach = 32 * 1024;
 const sentAhead = new SlowConnections(most);
 
+/** So many requests begin in one turn of the loop, in which only one new connection is let in. */
+const mostInTurn = 10;
+const waiting: (() => void)[] = [];
+
+function beginSome(): void {
+  const some = waiting.splice(0, mostInTurn);
+  if (waiting.length) setImmediate(beginSome);
+  for (const begin of some) begin();
+}
+
+/** Thousands that arrive in one moment are not all answered before anybody else is looked at. */
+function inTurn(begin: () => void): void {
+  if (waiting.push(begin) === 1) setImmediate(beginSome);
+}
+
 /**
  * Lets a connection have its next request only when the last one is answered, and reads no further while one waits. Whoever
  * sends many without waiting would fill the memory with them; browsers and programs that people use send one at a time.
@@ -30,7 +45,7 @@ export function inOrder(serve: RequestListener): RequestListener {
         // What others ask for comes in between.
         if (next) setImmediate(next);
       });
-      serve(request, response);
+      inTurn(() => serve(request, response));
     };
     const line = lines.get(socket);
     if (line) {
