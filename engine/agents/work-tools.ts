@@ -1,4 +1,5 @@
 import { longestTitle } from "../boards/task";
+import { inTurns } from "../core/limits/in-turns";
 import { statusOf } from "../missions/mission";
 import type { Tool } from "./tools";
 
@@ -30,14 +31,15 @@ export const workTools: Record<string, Tool> = {
     location: "local",
     needsApproval: false,
     takes: 900,
-    run({ mine, about }, { startedBy }, { boards }) {
+    async run({ mine, about }, { startedBy }, engine) {
       const words = new Set(
         text(about)
           .toLowerCase()
           .match(/\p{L}{4,}|\d{2,}/gu)
           ?.slice(0, 100),
       );
-      const found = boards.allTasks().filter(({ status, ownerId, assignedAgentId, title, labels }) => {
+      const allTasks = await inTurns(engine, startedBy ?? "", engine.boards.allTasks());
+      const found = allTasks.filter(({ status, ownerId, assignedAgentId, title, labels }) => {
         if (status === "done" || status === "cancelled") return false;
         if (mine) return startedBy !== null && (ownerId === startedBy || assignedAgentId === startedBy);
         const named = `${title} ${labels.join(" ")}`.toLowerCase();

@@ -104,8 +104,8 @@ export class Boards {
   }
 
   /** In the order in which they were made, with the beginnings of long descriptions and no notes to reviewers. */
-  allTasks(): Task[] {
-    return this.tasks.list();
+  allTasks(): Generator<void, Task[]> {
+    return this.tasks.steps("");
   }
 
   /** A person or an agent, by the id under which they are a member of the boards. */

@@ -1,6 +1,7 @@
 import { z } from "zod";
 import type { Api } from "../core/api";
 import { newId } from "../core/ids";
+import { inTurns } from "../core/limits/in-turns";
 import { nameUpTo } from "../core/names";
 import { recordsOf } from "../core/records";
 import { notFound } from "../core/refusal";
@@ -102,7 +103,7 @@ export function registerForms(api: Api, engine: Engine): void {
     return view(form);
   };
 
-  on("GET /api/crewline/forms", () => forms.list().map(view));
+  on("GET /api/crewline/forms", async ({ person }) => (await inTurns(engine, person.id, forms.steps(""))).map(view));
   on("POST /api/crewline/forms", ({ body }) => {
     const now = new Date().toISOString();
     const form: Form = { id: newId("form"), isPublished: false, createdAt: now, updatedAt: now, ...body(shape) };
@@ -125,7 +126,9 @@ export function registerForms(api: Api, engine: Engine): void {
   on("POST /api/crewline/forms/:id/publish", ({ params }) => change(params.id, { isPublished: true }));
   on("POST /api/crewline/forms/:id/unpublish", ({ params }) => change(params.id, { isPublished: false }));
 
-  on("GET /api/crewline/forms/:id/submissions", ({ params }) => submissions.list(find(params.id).id).reverse());
+  on("GET /api/crewline/forms/:id/submissions", async ({ person, params }) =>
+    (await inTurns(engine, person.id, submissions.steps(find(params.id).id))).reverse(),
+  );
   on("POST /api/crewline/forms/:id/submissions", ({ person, params, body }) => {
     const form = find(params.id);
     const { data } = body({ data: z.record(z.string().max(100), answer) });

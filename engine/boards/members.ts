@@ -19,9 +19,9 @@ const atOnce = 5;
  * Whom tasks can be given to: every person, and every agent that is switched on. Whoever has tasks but no working account
  * any more is told as well, not to be given others: a screen would take an assignee that it doesn't find for an agent.
  */
-export function membersOf(engine: Engine) {
+export function* membersOf(engine: Engine) {
   const { people, agents, boards } = engine;
-  const allTasks = boards.allTasks();
+  const allTasks = yield* boards.allTasks();
   const tasks = allTasks.filter(({ status }) => status === "in_progress");
   const assigned = new Set(allTasks.map(({ assignedAgentId }) => assignedAgentId));
   const checkouts = new Map(

@@ -1,5 +1,6 @@
 import { z } from "zod";
 import type { Api } from "../core/api";
+import { inTurns } from "../core/limits/in-turns";
 import type { Engine } from "../engine";
 import { boardRoutes } from "./board-api";
 import { isClosed, type Task } from "./task";
@@ -36,7 +37,7 @@ function bucketOf(task: Task, isWaiting: boolean, today: string, minutesEast: nu
 export function registerMyWork(api: Api, engine: Engine): void {
   const { boards, runs } = engine;
 
-  boardRoutes(api, engine.keys)("GET /api/crewline/me/work", ({ person, query }) => {
+  boardRoutes(api, engine.keys)("GET /api/crewline/me/work", async ({ person, query }) => {
     const { tzOffsetMinutes } = query({ tzOffsetMinutes: z.coerce.number().min(-1440).max(1440).catch(0) });
     const today = dayAt(Date.now(), tzOffsetMinutes);
     const relation = (task: Task): string | null => {
@@ -52,7 +53,7 @@ export function registerMyWork(api: Api, engine: Engine): void {
         .map((run) => run.task_id),
     );
     const buckets = new Map(bucketNames.map((name) => [name, [] as Task[]]));
-    for (const task of boards.allTasks()) {
+    for (const task of await inTurns(engine, person.id, boards.allTasks())) {
       const isMine = task.ownerId === person.id || task.assignedAgentId === person.id;
       const isWaiting = isMine && (waiting.has(task.id) || (task.status === "review" && task.ownerId === person.id));
       const bucket = relation(task) && bucketOf(task, isWaiting, today, tzOffsetMinutes);

@@ -1,10 +1,12 @@
 import { z } from "zod";
 import type { Api } from "../core/api";
 import { newId } from "../core/ids";
+import { inTurns } from "../core/limits/in-turns";
 import { nameUpTo } from "../core/names";
 import { limit } from "../core/paging";
 import { notFound } from "../core/refusal";
 import type { Engine } from "../engine";
+import type { Person } from "../people/people";
 import { boardRoutes } from "./board-api";
 import { membersOf } from "./members";
 import { type Board, longestDescription, longestTitle } from "./task";
@@ -57,17 +59,18 @@ export function registerBoards(api: Api, engine: Engine): void {
   on("GET /api/crewline/boards/:id", ({ params }) => findBoard(params.id));
 
   // There a new task stands at once on the board of whoever makes it, and must not jump when that looks again.
-  const newestFirst = () => boards.allTasks().toReversed();
+  const newestFirst = async ({ id }: Person) => (await inTurns(engine, id, boards.allTasks())).toReversed();
 
-  on("GET /api/crewline/boards/:id/tasks", ({ params }) => {
+  on("GET /api/crewline/boards/:id/tasks", async ({ person, params }) => {
     const { id } = findBoard(params.id);
+    const all = await newestFirst(person);
     return listedTasks(
       engine,
-      newestFirst().filter(({ boardId }) => boardId === id),
+      all.filter(({ boardId }) => boardId === id),
     );
   });
 
-  on("GET /api/crewline/tasks", () => listedTasks(engine, newestFirst()));
+  on("GET /api/crewline/tasks", async ({ person }) => listedTasks(engine, await newestFirst(person)));
   on("GET /api/crewline/tasks/key/:key", ({ params }) => view(boards.taskOrRefuse(params.key)));
   on("GET /api/crewline/tasks/:id", ({ params }) => view(boards.taskOrRefuse(params.id)));
 
@@ -90,7 +93,7 @@ export function registerBoards(api: Api, engine: Engine): void {
     boards.watch(boards.taskOrRefuse(params.id), person.id),
   );
 
-  on("GET /api/crewline/agents", () => membersOf(engine));
+  on("GET /api/crewline/agents", ({ person }) => inTurns(engine, person.id, membersOf(engine)));
 
   on("GET /api/crewline/runs", ({ query }) => {
     const { taskId } = query({ taskId: z.string().optional() });

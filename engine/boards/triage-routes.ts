@@ -1,6 +1,7 @@
 import { z } from "zod";
 import type { Api } from "../core/api";
 import { newId } from "../core/ids";
+import { inTurns } from "../core/limits/in-turns";
 import { nameUpTo } from "../core/names";
 import { recordsOf } from "../core/records";
 import { notFound, Refusal } from "../core/refusal";
@@ -137,22 +138,22 @@ export function registerTriage(api: Api, engine: Engine): void {
     };
   });
 
-  on("POST /api/crewline/triage/:id/suggestions", ({ params, body }) => {
-    const item = find(params.id);
+  on("POST /api/crewline/triage/:id/suggestions", async ({ person, params, body }) => {
+    const { title, description } = find(params.id);
     const { availableAgents } = body({
       availableAgents: z
         .array(z.object({ id: z.string(), name: z.string() }))
         .max(5000)
         .default([]),
     });
-    const near = boards
-      .allTasks()
-      .map((task) => ({ task, similarity: likeness(item.title, task.title) }))
+    const allTasks = await inTurns(engine, person.id, boards.allTasks());
+    const near = allTasks
+      .map((task) => ({ task, similarity: likeness(title, task.title) }))
       .filter(({ similarity }) => similarity >= 0.3)
       .sort((one, other) => other.similarity - one.similarity);
     const known = near.find(({ task }) => availableAgents.some(({ id }) => id === task.assignedAgentId));
     const agent = availableAgents.find(({ id }) => id === known?.task.assignedAgentId);
-    const isUrgent = /\b(urgent|frost|down|silent|lost|wrong)\b/i.test(`${item.title} ${item.description}`);
+    const isUrgent = /\b(urgent|frost|down|silent|lost|wrong)\b/i.test(`${title} ${description}`);
     const aiSuggestions = {
       ...(agent &&
         known && {
@@ -165,6 +166,7 @@ export function registerTriage(api: Api, engine: Engine): void {
         .slice(0, 3)
         .map(({ task, similarity }) => ({ taskId: task.id, title: task.title, similarity })),
     };
+    const item = find(params.id);
     items.put(item.submittedBy ?? "", { ...item, aiSuggestions, suggestionsGenerated: true });
     return aiSuggestions;
   });

@@ -1,5 +1,6 @@
 import { z } from "zod";
 import type { Api } from "../core/api";
+import { inTurns } from "../core/limits/in-turns";
 import { limit } from "../core/paging";
 import type { Engine } from "../engine";
 import { boardRoutes } from "./board-api";
@@ -11,15 +12,17 @@ const text = z.string().max(200).optional();
 
 /** Who has how much to do. */
 export function registerWorkload(api: Api, engine: Engine): void {
-  boardRoutes(api, engine.keys)("GET /api/crewline/workload/overview", ({ query }) => {
+  boardRoutes(api, engine.keys)("GET /api/crewline/workload/overview", async ({ person, query }) => {
     const wanted = query({
       ...{ startDate: text, endDate: text, includeOffline: text, agentSearch: text, taskStatus: text, priority: text },
       limitAgents: limit(2000, 2000),
       limitTasks: limit(10_000, 10_000),
     });
     const { startDate, endDate, agentSearch = "", taskStatus, priority } = wanted;
-    const agents = membersOf(engine).filter(({ name }) => name.toLowerCase().includes(agentSearch.toLowerCase()));
-    const tasks = engine.boards.allTasks().filter(({ status, priority: own, dueDate, assignedAgentId, createdAt }) => {
+    const members = await inTurns(engine, person.id, membersOf(engine));
+    const agents = members.filter(({ name }) => name.toLowerCase().includes(agentSearch.toLowerCase()));
+    const allTasks = await inTurns(engine, person.id, engine.boards.allTasks());
+    const tasks = allTasks.filter(({ status, priority: own, dueDate, assignedAgentId, createdAt }) => {
       if (!assignedAgentId || (taskStatus ? status !== taskStatus : isClosed(status))) return false;
       if (priority && own !== priority) return false;
       // A task takes from its beginning to the day when it is due.

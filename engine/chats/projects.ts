@@ -1,6 +1,7 @@
 import { z } from "zod";
 import { type Api, isAdmin } from "../core/api";
 import { newId } from "../core/ids";
+import { inTurns } from "../core/limits/in-turns";
 import { nameUpTo } from "../core/names";
 import { makesOne } from "../core/once";
 import { recordsOf } from "../core/records";
@@ -64,7 +65,8 @@ const shown = ({ user_id: _, settings, ...project }: Project) => ({
   settings: settings && JSON.stringify(settings),
 });
 
-export function registerProjects(api: Api, { store, keys, agents, chats, conversations }: Engine): void {
+export function registerProjects(api: Api, engine: Engine): void {
+  const { store, keys, agents, chats, conversations } = engine;
   const projects = projectRecords(store);
   const files = projectFiles(store);
 
@@ -79,9 +81,10 @@ export function registerProjects(api: Api, { store, keys, agents, chats, convers
     return project;
   };
 
-  api.user("GET /api/projects/agent/:agent", ({ person, params }) => {
+  api.user("GET /api/projects/agent/:agent", async ({ person, params }) => {
     const agent = agents.find(params.agent);
-    return { projects: agent ? projects.list(`${person.id}.${agent.id}`).map(shown) : [] };
+    const own = agent ? await inTurns(engine, person.id, projects.steps(`${person.id}.${agent.id}`)) : [];
+    return { projects: own.map(shown) };
   });
 
   api.user(

@@ -3,6 +3,7 @@ import { z } from "zod";
 import type { People, Person } from "../people/people";
 import { BodyRoom, lengthOf } from "./limits/body-room";
 import type { Effort } from "./limits/effort";
+import { inTurns } from "./limits/in-turns";
 import { OneByOne } from "./limits/one-by-one";
 import type { PersonAllowances } from "./limits/person-allowances";
 import { writtenAnswer } from "./limits/written-answer";
@@ -180,11 +181,7 @@ export function createApi(app: FastifyInstance, { tokens, people, effort, change
           if (!caller) return work();
           const answered = await effort.count(caller.id, work);
           if (reply.sent || answered === reply || typeof answered !== "object" || answered === null) return answered;
-          const text = await writtenAnswer(
-            answered,
-            (work) => effort.count(caller.id, work),
-            () => oneByOne.next(caller.id),
-          );
+          const text = await inTurns({ effort, line: oneByOne }, caller.id, writtenAnswer(answered));
           return reply.type("application/json; charset=utf-8").send(text);
         },
       });

@@ -25,3 +25,17 @@ test("a new record comes last, also while the time of day is behind the one befo
   expect(versions.list("rules").map(({ id }) => id)).toEqual(["a", "b", "c", "d", "e"]);
   store.close();
 });
+
+test("a long list is read step by step, in its order, also when records go and change meanwhile", () => {
+  const store = new Store(join(temporaryFolder(), "records.db"));
+  const notes = recordsOf<{ id: string; text: string }>(store, "note");
+  for (const id of ["c", "a", "b", "d"]) notes.put("mine", { id, text: "old" });
+  notes.put("yours", { id: "e", text: "old" });
+  const steps = notes.steps("mine");
+  expect(steps.next().done).toBe(false);
+  notes.remove("a");
+  notes.put("mine", { id: "b", text: "new" });
+  for (const step of [steps.next(), steps.next(), steps.next()]) expect(step.done).toBe(false);
+  expect(steps.next().value?.map(({ id, text }) => `${id} ${text}`)).toEqual(["c old", "b new", "d old"]);
+  store.close();
+});

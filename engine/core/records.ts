@@ -11,6 +11,8 @@ export interface Records<T extends { id: string }> {
   get(id: string, scope?: string): T | undefined;
   /** Those of one scope, or all. */
   list(scope?: string): T[];
+  /** Those of one scope, each in a step of its own, for lists that may be long. */
+  steps(scope: string): Generator<void, T[]>;
   /** Those that meet a condition, by the index of `schema.ts` that is made for it. */
   find(index: string, condition: string, ...values: string[]): T[];
   /** Those that hold something. */
@@ -90,6 +92,20 @@ export function recordsOf<T extends { id: string }>(store: Store, kind: string):
               scope,
             );
       return rows.map(parse);
+    },
+    *steps(scope) {
+      const all = store.all<{ id: string }>(
+        "SELECT id FROM records INDEXED BY records_by_scope WHERE kind = ? AND scope = ? ORDER BY position, id",
+        kind,
+        scope,
+      );
+      const found: T[] = [];
+      for (const { id } of all) {
+        const record = records.get(id, scope);
+        if (record) found.push(record);
+        yield;
+      }
+      return found;
     },
     find(index, condition, ...values) {
       const rows = store.all<{ data: string }>(

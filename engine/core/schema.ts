@@ -321,4 +321,13 @@ export const migrations: Record<number, string | ((db: Database) => void)> = {
       ${made.join(";\n")};
     `);
   },
+  27: `
+  CREATE INDEX missions_of_conversation ON records (data ->> 'conversation_id', scope, position, id)
+    WHERE kind = 'mission';
+  INSERT INTO records (kind, id, scope, position, data)
+    SELECT 'open_mission', id, scope, position, json_object('id', id, 'is_done', json(iif(
+      json_array_length(data, '$.tasks') > 0
+        AND NOT EXISTS (SELECT 1 FROM json_each(data, '$.tasks') WHERE value ->> 'state' <> 'done'), 'true', 'false')))
+    FROM records WHERE kind = 'mission' AND data ->> 'phase' NOT IN ('completed', 'failed', 'cancelled');
+  `,
 };

@@ -90,7 +90,7 @@ test("a large database is read through after the machine has stopped under it, n
   expect(opened()).toBe("opened");
 });
 
-test("the records of an earlier build are found by all their ways in the next one, and hear of new names", () => {
+function earlierBuild() {
   const file = join(temporaryFolder(), "engine.db");
   const old = new Database(file);
   for (const [version, migration] of Object.entries(migrations)) {
@@ -98,6 +98,11 @@ test("the records of an earlier build are found by all their ways in the next on
     old.exec(migration);
     old.pragma(`user_version = ${version}`);
   }
+  return { file, old };
+}
+
+test("the records of an earlier build are found by all their ways in the next one, and hear of new names", () => {
+  const { file, old } = earlierBuild();
   old.exec(`
     INSERT INTO users (id, name, slug, email, role, status, created_at) VALUES ('bo', 'Bo', 'bo', '', 'user', 'active', '');
     INSERT INTO records VALUES ('channel_task', 't1', 'lab', '1', '{"id":"t1","assigned_to":"bo","status":"open"}')`);
@@ -110,5 +115,27 @@ test("the records of an earlier build are found by all their ways in the next on
     "open",
   );
   expect(found).toEqual([{ id: "t1", assigned_to: "bo", status: "open", assigned_name: "Beau" }]);
+  store.close();
+});
+
+test("of the missions of an earlier build the next one knows which are open, and which of these are done", () => {
+  const { file, old } = earlierBuild();
+  const add = old.prepare("INSERT INTO records VALUES ('mission', ?, 'bo', ?, ?)");
+  const missions = [
+    ["planned", "planning", []],
+    ["halfway", "working", ["done", "todo"]],
+    ["ready", "working", ["done", "done"]],
+    ["over", "completed", ["done"]],
+    ["cancelled", "cancelled", ["todo"]],
+  ] as const;
+  for (const [at, [id, phase, states]] of missions.entries())
+    add.run(id, String(at), JSON.stringify({ id, phase, tasks: states.map((state) => ({ state })) }));
+  old.close();
+  const store = new Store(file);
+  expect(recordsOf(store, "open_mission").list("bo")).toEqual([
+    { id: "planned", is_done: false },
+    { id: "halfway", is_done: false },
+    { id: "ready", is_done: true },
+  ]);
   store.close();
 });

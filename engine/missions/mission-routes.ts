@@ -1,6 +1,7 @@
 import { z } from "zod";
 import type { Answer } from "../agents/agent-mind";
 import type { Api, PersonCall } from "../core/api";
+import { inTurns } from "../core/limits/in-turns";
 import { limit, pageOf } from "../core/paging";
 import { notFound, Refusal } from "../core/refusal";
 import { isRequestKey } from "../core/request-keys";
@@ -59,21 +60,28 @@ export function registerMissions(api: Api, engine: Engine): void {
     }
   };
 
-  api.user("GET /api/user/missions", ({ person, query }) => {
+  api.user("GET /api/user/missions", async ({ person, query }) => {
     const wanted = query({
       limit: limit(50, 50),
       cursor: z.string().optional(),
       conversation_id: z.string().optional(),
     });
-    const own = missions
-      .ofOwner(person.id)
-      .filter(({ conversation_id: id }) => !wanted.conversation_id || id === wanted.conversation_id);
+    const own = missions.ofOwner(person.id, wanted.conversation_id);
     const { page, nextCursor } = pageOf(own, ({ created_at, id }) => [created_at, id], {
       direction: "down",
       count: wanted.limit,
       cursor: wanted.cursor,
     });
-    return { missions: page.map((mission) => missionSummary(engine, mission)), next_cursor: nextCursor };
+    function* summaries() {
+      const found = [];
+      for (const { id } of page) {
+        const mission = missions.get(id);
+        if (mission) found.push(missionSummary(engine, mission));
+        yield;
+      }
+      return found;
+    }
+    return { missions: await inTurns(engine, person.id, summaries()), next_cursor: nextCursor };
   });
 
   api.user("GET /api/user/missions/:id", (call) => about(call, () => ({})));

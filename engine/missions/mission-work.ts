@@ -30,7 +30,8 @@ export class MissionWork {
   begin(): void {
     this.isOpen = true;
     this.engine.turns.approvals.listeners.add((event) => this.hearDecision(event));
-    for (const { id, tasks, waits } of this.missions.open()) {
+    for (const id of this.missions.openIds()) {
+      const { tasks, waits } = this.missions.get(id) ?? { tasks: [], waits: [] };
       // What waits for its person goes on when they answer; what was cut off begins anew.
       const isCutOff = (task: MissionTask) =>
         task.state === "working" &&

@@ -56,9 +56,12 @@ export class Missions {
   readonly proposals: MissionProposals;
   readonly repeats: Repeats;
   private readonly all: Records<Mission>;
+  /** Those that have not ended, in short: missions may be long, and people keep what they ever had. */
+  private readonly open: Records<{ id: string; is_done: boolean }>;
 
   constructor(private readonly engine: Engine) {
     this.all = recordsOf(engine.store, "mission");
+    this.open = recordsOf(engine.store, "open_mission");
     this.work = new MissionWork(engine, this);
     this.proposals = new MissionProposals(engine);
     this.repeats = new Repeats(engine);
@@ -68,12 +71,22 @@ export class Missions {
     return this.all.get(id);
   }
 
-  ofOwner(userId: string): Mission[] {
-    return this.all.list(userId);
+  /** The ids of a person's own, or of those that belong to one of their chats, with the moments when they began. */
+  ofOwner(userId: string, conversationId?: string): { id: string; created_at: string }[] {
+    const { store } = this.engine;
+    const heads = "SELECT id, position AS created_at FROM records INDEXED BY";
+    return conversationId
+      ? store.all(
+          `${heads} missions_of_conversation WHERE kind = 'mission' AND data ->> 'conversation_id' = ? AND scope = ?`,
+          conversationId,
+          userId,
+        )
+      : store.all(`${heads} records_by_scope WHERE kind = 'mission' AND scope = ?`, userId);
   }
 
-  open(): Mission[] {
-    return this.all.list().filter((mission) => !hasEnded(mission));
+  /** Of one person or of all, the oldest first. */
+  openIds(userId?: string): string[] {
+    return this.open.list(userId).map(({ id }) => id);
   }
 
   /** The tasks of all that there ever were. */
@@ -88,9 +101,14 @@ export class Missions {
 
   /** The mission that a run on a task works for. */
   holding(run: Run | undefined): Mission | undefined {
-    return run?.task_id && run.started_by
-      ? this.ofOwner(run.started_by).find(({ tasks }) => tasks.some(({ id }) => id === run.task_id))
-      : undefined;
+    if (!run?.task_id || !run.started_by) return undefined;
+    // It is most likely an open one, and the others may be many.
+    const all = [...this.openIds(run.started_by), ...this.ofOwner(run.started_by).map(({ id }) => id)];
+    for (const id of new Set(all)) {
+      const mission = this.all.get(id);
+      if (mission?.tasks.some((task) => task.id === run.task_id)) return mission;
+    }
+    return undefined;
   }
 
   /** The mission that waits for the answer to a question on one of its tasks. */
@@ -114,7 +132,7 @@ export class Missions {
         event_seq: mission.event_seq + 1,
         updated_at: new Date().toISOString(),
       };
-      this.all.put(changed.owner_id, changed);
+      this.keep(changed);
       store.after(() => this.work.takeUp(changed.id));
       return changed;
     });
@@ -126,13 +144,18 @@ export class Missions {
     }));
   }
 
-  /** Keeps a mission as it is, for a sample. */
+  /** Keeps a mission as it is. */
   keep(mission: Mission): void {
-    this.all.put(mission.owner_id, mission, mission.created_at);
+    const { id, owner_id, created_at } = mission;
+    this.engine.store.write(() => {
+      this.all.put(owner_id, mission, created_at);
+      if (hasEnded(mission)) this.open.remove(id);
+      else this.open.put(owner_id, { id, is_done: isDone(mission) }, created_at);
+    });
   }
 
   create(owner: Person, wish: NewMission): Mission {
-    const underWay = this.ofOwner(owner.id).filter((mission) => !hasEnded(mission) && !isDone(mission));
+    const underWay = this.open.list(owner.id).filter(({ is_done }) => !is_done);
     if (underWay.length >= mostUnderWay)
       throw new Refusal(400, `${mostUnderWay} missions are under way for you. Cancel one, or wait until one is done.`);
     const now = new Date().toISOString();
@@ -162,7 +185,7 @@ export class Missions {
       updated_at: now,
     };
     return this.engine.store.write(() => {
-      this.all.put(owner.id, mission, now);
+      this.keep(mission);
       if (!wish.tasks?.length) {
         this.engine.store.after(() => this.work.takeUp(mission.id));
         return mission;

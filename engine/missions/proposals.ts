@@ -4,7 +4,6 @@ import { type Records, recordsOf } from "../core/records";
 import { notFound, Refusal } from "../core/refusal";
 import type { Engine } from "../engine";
 import type { Person } from "../people/people";
-import { hasEnded } from "./mission";
 
 const hoursToDecide = 24;
 
@@ -90,8 +89,9 @@ export class MissionProposals {
   /** The result of `propose_mission_tasks`. */
   proposeTasks(args: unknown, by: Proposer): object {
     const { mission_id: wanted, tasks } = wishes.propose_mission_tasks.parse(args);
-    const own = this.engine.missions.ofOwner(by.startedBy ?? "").filter((mission) => !hasEnded(mission));
-    const mission = wanted ? own.find(({ id }) => id === wanted) : own.at(-1);
+    const { missions } = this.engine;
+    const own = missions.openIds(by.startedBy ?? "");
+    const mission = missions.get((wanted ? own.find((id) => id === wanted) : own.at(-1)) ?? "");
     if (!mission) throw new Error("There is no mission to add to.");
     const plan = { mission_id: mission.id, tasks };
     const { id, expires_at } = this.keep(by, { plan });

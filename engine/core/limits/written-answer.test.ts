@@ -1,12 +1,13 @@
 import { expect, test } from "vitest";
+import { inTurns } from "./in-turns";
 import { writtenAnswer } from "./written-answer";
 
 test("an answer in pieces is the JSON that it would be in one, and others have their turn in between", async () => {
   const long = Array.from({ length: 40 }, (_, at) => ({ at, text: '"\u0001é\n'.repeat(30_000) }));
   let turns = 0;
   const write = async (answer: object) => {
-    const others = async () => void turns++;
-    return String(await writtenAnswer(answer, (work) => work(), others));
+    const limits = { effort: { count: <T>(_: string, work: () => T) => work() }, line: { next: async () => turns++ } };
+    return String(await inTurns(limits, "", writtenAnswer(answer)));
   };
   const odd = {
     a: undefined,

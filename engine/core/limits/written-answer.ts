@@ -1,8 +1,3 @@
-import { elapsed } from "../clock";
-
-/** How long an answer is written down before others have their turn. */
-const mostAtOnce = 10;
-
 /** The JSON of a value; lists that it holds, or that stand in its records, come entry by entry. */
 function* piecesOf(value: unknown): Generator<string> {
   if (typeof value !== "object" || value === null || "toJSON" in value) return yield JSON.stringify(value) ?? "null";
@@ -24,29 +19,22 @@ function* piecesOf(value: unknown): Generator<string> {
   yield between === "{" ? "{}" : "}";
 }
 
+/** So many letters become bytes at once. */
+const longPiece = 64 * 1024;
+
 /**
  * An answer as JSON. To write down a long list takes as long as to find it, and its letters have to become bytes, so
- * that is done in pieces: `count` takes each, and `others` waits until they had their turn.
+ * that is done step by step.
  */
-export async function writtenAnswer(
-  answer: object,
-  count: (work: () => void) => void,
-  others: () => Promise<unknown> | undefined,
-): Promise<Buffer> {
+export function* writtenAnswer(answer: object): Generator<void, Buffer> {
   const written: Buffer[] = [];
-  const pieces = piecesOf(answer);
-  for (let isDone = false; !isDone; ) {
-    if (written.length) await others();
-    count(() => {
-      const until = elapsed() + mostAtOnce;
-      let text = "";
-      while (!isDone && elapsed() < until) {
-        const { value, done } = pieces.next();
-        isDone = done === true;
-        text += value ?? "";
-      }
-      written.push(Buffer.from(text));
-    });
+  let text = "";
+  for (const piece of piecesOf(answer)) {
+    text += piece;
+    if (text.length < longPiece) continue;
+    written.push(Buffer.from(text));
+    text = "";
+    yield;
   }
-  return written.length === 1 && written[0] ? written[0] : Buffer.concat(written);
+  return Buffer.concat([...written, Buffer.from(text)]);
 }
