@@ -84,9 +84,12 @@ export class ChatThread {
     this.state = createStore(() => ({ messages: this.tree.path(), running: false, awaited: false }));
   }
 
-  /** Takes the conversation's messages, which came after the chat was on screen. What was said here meanwhile stays. */
+  /** Takes the conversation's messages, which came after the chat was on screen. What was said here meanwhile follows them. */
   load(messages: readonly ThreadMessage[]): void {
-    if (this.tree.path().length === 0) this.reload(messages);
+    const own = this.tree.path();
+    const at = messages.findIndex(({ id }) => own.some((message) => message.id === id));
+    this.tree = new MessageTree([...messages.slice(0, at === -1 ? undefined : at), ...own]);
+    this.publish();
   }
 
   /** Takes the conversation's messages in place of its own, unless it is just making one. */

@@ -23,6 +23,8 @@ export interface AgentConversationProps {
   onExecutionSteps?: (steps: readonly AgentExecutionStep[]) => void;
   /** Told the steps of the conversation whenever one comes or ends. */
   onOssenFrames?: (report: WorkspaceFramesReport) => void;
+  /** Finds the conversation to which the first message belongs; null begins one. Absent where a new one is wanted. */
+  findConversation?: () => Promise<string | null>;
   /** Told the id that the first message gives the conversation. Absent where nobody keeps it. */
   onConversationStarted?: (conversationId: string) => void;
 }

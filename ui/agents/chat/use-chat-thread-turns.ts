@@ -1,4 +1,5 @@
 import { newConversationId, userHeaders } from "@core";
+import { orAborted } from "@shared/or-aborted";
 import { useEffect, useLayoutEffect, useMemo, useRef, useState } from "react";
 import { touchDmPresence } from "../activity";
 import { notifyAgentReplyFinished } from "../agent-replies";
@@ -22,29 +23,36 @@ export interface TurnChoices {
 
 /** Joins a thread to the engine for as long as its chat is on screen. */
 export function useChatThreadTurns(thread: ChatThread, props: AgentConversationProps, choices: TurnChoices) {
-  const { config, projectId, conversationId, allAgents, agenticMode = "chat", onConversationStarted } = props;
+  const { config, projectId, conversationId, allAgents, agenticMode = "chat" } = props;
+  const { findConversation, onConversationStarted } = props;
   const { outcome, noteSent, fetchImpl } = useViewContextFetch();
   const [goal] = useState(() => new GoalRunner(thread));
   const [progress, setProgress] = useState<HostTurn["progress"]>(null);
-  const minted = useRef<string | null>(null);
+  const ownId = useRef<string | null>(null);
+  const isLeft = useRef(false);
   const [startedId, setStartedId] = useState<string | null>(null);
-  const knownId = () => conversationId ?? minted.current;
+  const knownId = () => conversationId ?? ownId.current;
 
-  const mintId = (): string | null => {
-    if (!minted.current && onConversationStarted) {
-      minted.current = newConversationId();
-      setStartedId(minted.current);
-      onConversationStarted(minted.current);
+  /** The first message of a chat decides in which conversation it is. */
+  const decideId = async (signal: AbortSignal): Promise<string | null> => {
+    if (knownId()) return knownId();
+    if (findConversation) ownId.current = await orAborted(signal, findConversation());
+    if (!ownId.current && onConversationStarted) {
+      ownId.current = newConversationId();
+      // Another agent may be in front by now.
+      if (!isLeft.current) onConversationStarted(ownId.current);
     }
-    return minted.current;
+    setStartedId(ownId.current);
+    return ownId.current;
   };
 
-  const send = (turn: Turn): Promise<Response> => {
+  const send = async (turn: Turn): Promise<Response> => {
     const viewContext = getViewContextIds();
+    const id = await decideId(turn.signal);
     const body = chatRequestBody(turn, {
       model: choices.model,
       projectId,
-      conversationId: conversationId ?? mintId(),
+      conversationId: id,
       mode: agenticMode,
       planMode: choices.planMode.current,
       goal: goal.condition,
@@ -85,9 +93,10 @@ export function useChatThreadTurns(thread: ChatThread, props: AgentConversationP
   const leave = useRef(() => {});
   leave.current = () => {
     const id = knownId();
+    isLeft.current = true;
     goal.setGoal(null);
     // Nobody reads along any more: a reply is news then.
-    const tell = () => notifyAgentReplyFinished(id, false);
+    const tell = () => notifyAgentReplyFinished(knownId(), false);
     thread.connect({ send, onRunEnd: tell });
     if (thread.isRunning) tell();
     if (id) keepWhileRunning(id, thread);

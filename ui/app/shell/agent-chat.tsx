@@ -13,7 +13,7 @@ export interface AgentChatProps {
 /** The chat with the agent in front, and the panel beside it. */
 export function AgentChat({ model, agent, skin }: AgentChatProps) {
   const { shell, agents, panel, onAgentUpdated } = model;
-  const { projectId, conversationId, adoptedId, episode } = shell.selection;
+  const { projectId, conversationId, awaitsHome, adoptedId, episode } = shell.selection;
   const isAdopted = conversationId !== null && conversationId === adoptedId;
   const isKept = !projectId && skin === "new";
   const openTools = skin === "new" ? panel.showTab : panel.togglePanel;
@@ -37,6 +37,7 @@ export function AgentChat({ model, agent, skin }: AgentChatProps) {
         }}
         onExecutionSteps={panel.setSteps}
         onAgentUpdated={onAgentUpdated}
+        findConversation={awaitsHome ? () => shell.findHome(agent.slug) : undefined}
         onConversationStarted={
           agent.slug === ORCHESTRATOR_SLUG ? undefined : (id) => shell.onConversationStarted(id, isKept)
         }

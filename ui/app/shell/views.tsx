@@ -39,6 +39,7 @@ export interface AgentConversationProps {
   onSlashCommand: (command: string) => void;
   onExecutionSteps: (steps: readonly ExecutionStep[]) => void;
   onAgentUpdated: (agent: AgentConfig) => void;
+  findConversation?: () => Promise<string | null>;
   /** Absent where nobody keeps the id. */
   onConversationStarted?: (conversationId: string) => void;
 }

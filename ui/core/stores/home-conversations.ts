@@ -1,4 +1,4 @@
-import { getUserData, perUser, recordOf, requestJson, safePath, textOf } from "../session";
+import { getUserData, perUser, recordOf, requestJson, safePath, textOf, wasAnswered } from "../session";
 import { ORCHESTRATOR_SLUG } from "./agent-config";
 
 /** The one conversation with an agent into which the engine also posts what the agent does by itself. */
@@ -26,11 +26,18 @@ function parseHome(answer: unknown): HomeConversation | null {
   return { agentSlug, conversationId, capabilityEpoch: textOf(home["capability_epoch"]) ?? "unversioned" };
 }
 
-/** The engine makes the conversation if there is none yet. Null when it cannot be had. */
-export async function ensureHomeConversation(slug: string): Promise<HomeConversation | null> {
+/** The engine makes the conversation if there is none yet. Null when it refuses; raises without an answer. */
+export async function requestHomeConversation(slug: string): Promise<HomeConversation | null> {
   if (!slug) return null;
-  return requestJson(pathOf(slug), { method: "POST", parse: parseHome }).catch(() => null);
+  return requestJson(pathOf(slug), { method: "POST", parse: parseHome }).catch((failure) => {
+    if (wasAnswered(failure)) return null;
+    throw failure;
+  });
 }
+
+/** Null when it cannot be had. */
+export const ensureHomeConversation = (slug: string): Promise<HomeConversation | null> =>
+  requestHomeConversation(slug).catch(() => null);
 
 const remembered = perUser(new Map<string, string>());
 

@@ -1,4 +1,11 @@
-import { type AgentConfig, ORCHESTRATOR_SLUG, pushRecentAgent, useLatest, waitingPlace } from "@core";
+import {
+  type AgentConfig,
+  ORCHESTRATOR_SLUG,
+  pushRecentAgent,
+  requestHomeConversation,
+  useLatest,
+  waitingPlace,
+} from "@core";
 import { useMemo, useState } from "react";
 import { type Channel, isDirectMessage, isMember, placeLeftIn } from "../../../channels";
 import { leaveActivityPlace } from "../../../personal";
@@ -23,6 +30,8 @@ export interface Selection {
   jumpToken: number;
   projectId: string | null;
   conversationId: string | null;
+  /** The chat goes on in the agent's home conversation, which hasn't come yet. */
+  awaitsHome: boolean;
   /** The agent's home conversation, which came when its chat was on screen already; that goes on with it. */
   adoptedId: string | null;
   /** What a new chat has become; it stays on screen as it is. */
@@ -42,6 +51,7 @@ const AT_START: Selection = {
   jumpToken: 0,
   projectId: null,
   conversationId: null,
+  awaitsHome: false,
   adoptedId: null,
   startedId: null,
   composing: false,
@@ -95,7 +105,7 @@ export function useShellSelection(context: ShellContext) {
     const change = (part: Partial<Selection>) =>
       setSelection((before) => ({
         ...before,
-        ...("conversationId" in part && { startedId: null, adoptedId: null }),
+        ...("conversationId" in part && { startedId: null, adoptedId: null, awaitsHome: false }),
         ...part,
       }));
     const select = (part: Partial<Selection>) => {
@@ -127,18 +137,21 @@ export function useShellSelection(context: ShellContext) {
       return !!channel;
     };
 
-    const adoptHome = (slug: string) =>
-      adoption.adopt(slug, (conversationId) => {
+    const adoptHome = (slug: string, ensure?: typeof requestHomeConversation) => {
+      const open = (conversationId: string) => {
         rememberConversation(slug, conversationId);
         change({ conversationId, adoptedId: conversationId });
-      });
+      };
+      return adoption.adopt(slug, open, ensure);
+    };
 
     const showAgent = (agent: AgentConfig, view: ShellView) => {
       const start = agentStart(agent.slug);
       latest.current.onAgentSelect(agent);
-      select({ ...start, view });
-      if (start.conversationId || agent.slug === ORCHESTRATOR_SLUG) adoption.bump();
-      else adoptHome(agent.slug);
+      const awaitsHome = !start.conversationId && agent.slug !== ORCHESTRATOR_SLUG;
+      select({ ...start, view, awaitsHome });
+      if (awaitsHome) adoptHome(agent.slug);
+      else adoption.bump();
     };
 
     const openAgent = (agent: AgentConfig) => {
@@ -251,6 +264,8 @@ export function useShellSelection(context: ShellContext) {
         adoption.newEpisode();
         select({ conversationId: null, episode: latest.current.selection.episode + 1 });
       },
+      /** Asks once more for the home conversation that a chat awaits. Null when there is none; raises without an answer. */
+      findHome: (slug: string) => adoptHome(slug, requestHomeConversation),
       /** The chat has made a conversation of what the user wrote. `isKept`: the agent opens on it from now on. */
       onConversationStarted(startedId: string, isKept: boolean) {
         adoption.bump();

@@ -1,0 +1,84 @@
+import type { AgentConfig } from "@core";
+import { act, render, screen, waitFor } from "@testing-library/react";
+import userEvent from "@testing-library/user-event";
+import { useState } from "react";
+import { afterAll, beforeEach, expect, it, vi } from "vitest";
+import { type Answering, startFakeEngine } from "../../core/session/testing/fake-engine";
+import { installFakeHost } from "../../core/session/testing/fake-host";
+import type { ShellModel } from "./model/use-shell-model";
+
+const engine = await startFakeEngine();
+vi.stubGlobal("qorEngineUrl", engine.url);
+afterAll(() => engine.stop());
+installFakeHost();
+const { clearUserAuth } = await import("../../core/session");
+const { AgentChat } = await import("./agent-chat");
+const { useShellModel } = await import("./model/use-shell-model");
+
+const ALMANAC: AgentConfig = { id: "agt_1", slug: "almanac", name: "Almanac" };
+const HOME = { json: { home: { agent_slug: "almanac", conversation_id: "home_almanac" } } };
+const user = userEvent.setup();
+let shell: ShellModel["shell"];
+
+function Shell() {
+  const [activeAgent, onAgentSelect] = useState<AgentConfig | null>(null);
+  const ignore = () => {};
+  const agentList = { isAwaited: false, failed: false, reload: ignore };
+  const props = { agents: [ALMANAC], activeAgent, onAgentSelect, onAgentUpdated: ignore, onChannelRead: ignore };
+  const model = useShellModel({ ...props, agentList, channelUnreads: {}, activityUnread: 0 }, "new");
+  shell = model.shell;
+  return activeAgent && <AgentChat model={model} agent={activeAgent} skin="new" />;
+}
+
+const answerHome = (home: ReturnType<Answering>) =>
+  engine.answer(({ path, method }) => {
+    if (path.endsWith("/home-conversation")) return home;
+    if (path.includes("/home_almanac/messages"))
+      return { json: { messages: [{ id: "m1", role: "user", content: "The van is blue" }] } };
+    if (!path.startsWith("/api/chat/") || method !== "POST") return {};
+    const events = [
+      { type: "text-start", id: "t" },
+      { type: "text-delta", id: "t", delta: "Noted." },
+      { type: "finish" },
+    ];
+    const text = events.map((event) => `data: ${JSON.stringify(event)}\n\n`).join("");
+    return { text, headers: { "content-type": "text/event-stream" } };
+  });
+
+const sentTo = () =>
+  engine.requests.flatMap(({ path, body }) => (path.startsWith("/api/chat/") ? [JSON.parse(body).conversationId] : []));
+
+const openAndSay = async (text: string, before = () => {}) => {
+  render(<Shell />);
+  act(() => shell.openAgent(ALMANAC));
+  act(before);
+  await user.click(await screen.findByRole("textbox", { name: /^Message to/ }));
+  await user.paste(text);
+  await user.keyboard("{Enter}");
+};
+
+beforeEach(clearUserAuth);
+
+it("keeps a first message for the agent's home conversation until that can be had, and shows it below what was said there", async () => {
+  answerHome("drop");
+  await openAndSay("And the boat?");
+  const retry = await screen.findByRole("button", { name: "Retry" });
+  expect(sentTo()).toEqual([]);
+  answerHome(HOME);
+  await user.click(retry);
+  await screen.findByText("Noted.");
+  await screen.findByText("The van is blue");
+  expect(document.body.textContent).toMatch(/The van is blue.*And the boat\?.*Noted\./);
+  expect(sentTo()).toEqual(["home_almanac"]);
+  expect(JSON.parse(localStorage.getItem("qor:agentConvIds") ?? "")).toEqual({ almanac: "home_almanac" });
+});
+
+it.each([
+  ["an engine without home conversations", { status: 404 }, () => {}],
+  ["whoever asked for a new chat", "hang", () => shell.startEpisode()],
+] as const)("begins a conversation for %s", async (_who, home, before) => {
+  answerHome(home);
+  await openAndSay("Hello", before);
+  await screen.findByText("Noted.");
+  await waitFor(() => expect(sentTo()).toEqual([expect.stringMatching(/^conv_/)]));
+});
