@@ -1,6 +1,6 @@
 import { waitFor } from "@testing-library/react";
 import { expect, it } from "vitest";
-import { ChatThread, messageText, type Turn } from ".";
+import { ChatThread, messageText, type Turn, userMessage } from ".";
 
 /** Turns whose replies are written by hand. */
 function openThread() {
@@ -103,4 +103,12 @@ it("sends nothing that the user writes while an answer comes by another way, and
   thread.cancel();
   end();
   expect([stopped, thread.send("two")]).toEqual([["stopped"], true]);
+});
+
+it("says words again that were left without an answer, and takes nothing else away", async () => {
+  const { thread, shown, turn } = openThread();
+  thread.load([userMessage("one"), userMessage("two")]);
+  thread.send("one");
+  expect((await turn(0)).turn.messages.map((message) => messageText(message))).toEqual(["one", "two", "one"]);
+  expect(shown().slice(0, 3)).toEqual(["one", "two", "one"]);
 });

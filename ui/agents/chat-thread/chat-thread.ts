@@ -148,11 +148,10 @@ export class ChatThread {
     const messages = this.tree.path();
     const isLost = ({ status }: ThreadMessage) => status.type === "failed" && status.error === UNREACHED;
     const answered = messages.findLastIndex((message) => message.role === "assistant" && !isLost(message));
-    const asked = messages.findIndex(
-      (message, at) =>
-        at > answered && message.role === "user" && !message.attachments?.length && messageText(message) === text,
-    );
-    return asked === -1 ? undefined : messages[asked + 1];
+    return messages.find((reply, at) => {
+      const asked = reply.role === "assistant" && at > answered ? messages[at - 1] : undefined;
+      return asked?.role === "user" && !asked.attachments?.length && messageText(asked) === text;
+    });
   }
 
   /** Sends what the page says for the user, such as an answer to a question, as soon as no turn runs. */
