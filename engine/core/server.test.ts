@@ -224,3 +224,22 @@ it("bodies of one person that arrive together become letters and values one by o
   expect(readIn).toHaveLength(5);
   expect(new Set(readIn).size).toBe(5);
 });
+
+it("what a crowd says right before it leaves is heard", async () => {
+  const app = createApp();
+  const heard = vi.fn(() => "quince");
+  app.post("/said", heard);
+  await app.ready();
+  const folder = mkdtempSync(join(tmpdir(), "server-"));
+  onTestFinished(() => rmSync(folder, { recursive: true }));
+  const { port, close } = await listen(app, null, 0, readCertificate(folder));
+  onTestFinished(close);
+  const enter = async () => {
+    const socket = secureConnect({ port, host: "127.0.0.1", rejectUnauthorized: false });
+    await once(socket, "secureConnect");
+    return socket;
+  };
+  const crowd = await Promise.all(Array.from({ length: 40 }, enter));
+  for (const socket of crowd) socket.end("POST /said HTTP/1.1\r\nHost: a\r\nContent-Length: 2\r\n\r\n{}");
+  await vi.waitFor(() => expect(heard).toHaveBeenCalledTimes(crowd.length));
+});

@@ -10,7 +10,11 @@ test("of the requests that arrive in one moment only a few begin before others a
   const begun = vi.fn();
   const server = createServer(inOrder(begun));
   for (let sent = 0; sent < most; sent++)
-    server.emit("request", { socket: new Socket() } as IncomingMessage, new EventEmitter() as ServerResponse);
+    server.emit(
+      "request",
+      { socket: new Socket(), headers: {} } as IncomingMessage,
+      new EventEmitter() as ServerResponse,
+    );
   await nextTurn();
   expect(begun.mock.calls.length).toBeLessThan(most / 10);
   await vi.waitFor(() => expect(begun).toHaveBeenCalledTimes(most));

@@ -1,5 +1,6 @@
 import type { RequestListener } from "node:http";
 import type { Socket } from "node:net";
+import { lengthOf } from "./body-room";
 import { SlowConnections } from "./slow-connections";
 
 /** What all together may send ahead. */
@@ -45,7 +46,9 @@ export function inOrder(serve: RequestListener): RequestListener {
         // What others ask for comes in between.
         if (next) setImmediate(next);
       });
-      inTurn(() => serve(request, response));
+      // Node throws away the body of whoever leaves before anybody reads it, though all of it may have come.
+      if (lengthOf(request, 1)) serve(request, response);
+      else inTurn(() => serve(request, response));
     };
     const line = lines.get(socket);
     if (line) {
