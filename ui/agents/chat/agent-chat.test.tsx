@@ -395,6 +395,23 @@ it("keeps what is being written when its conversation arrives, and the focus", a
   expect(boxText()).toBe("How cold was it?");
 });
 
+it("goes on with a chat that was left before its conversation was found, and with what is written there since", async () => {
+  answerTurns("hang");
+  const home = held();
+  open({ findConversation: () => home.until.then(() => "conv_15") });
+  await say("Count the stations");
+  cleanup();
+  const props = { config: ALMANAC, allAgents: [ALMANAC], projectId: null };
+  const { rerender } = render(<AgentConversation {...props} conversationId={null} />);
+  await user.type(screen.getByRole("textbox", { name: /^Message to/ }), "And then");
+  home.release();
+  await waitFor(() => expect(turns()).toHaveLength(1));
+  rerender(<AgentConversation {...props} conversationId="conv_15" isAdopted />);
+  await screen.findByText("Count the stations");
+  expect(boxText()).toBe("And then");
+  await user.click(screen.getByTitle("Stop this run"));
+});
+
 it("has a half-changed question again after a look elsewhere, while the keyboard stays in the message box", async () => {
   const messages = [{ id: "m1", role: "user", content: "How cold?" }];
   engine.answer(({ path }) => (path.includes("/messages") ? { json: { messages } } : {}));

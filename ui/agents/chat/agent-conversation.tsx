@@ -28,8 +28,16 @@ function useOpenThread(place: string | null, isAdopted: boolean): ChatThread | u
       setOpen((before) => (before?.place === null ? before : { place, thread: new ChatThread([]) }));
       return;
     }
-    const running = runningThread(place);
-    if (running) return setOpen({ place, thread: running });
+    const adopted = adoptingNow.current?.thread;
+    const isUsed = adopted !== undefined && adopted.state.getState().messages.length > 0;
+    const running = isUsed ? undefined : runningThread(place);
+    if (running) {
+      if (adopted) {
+        running.draft.setState(adopted.draft.getState());
+        adopted.successor = running;
+      }
+      return setOpen({ place, thread: running });
+    }
     // The replies appear whole, once their code is there too; should that fail, each of them says so.
     const code = AssistantMessage.fetch().catch(() => undefined);
     return takeAnswer(Promise.all([fetchConversationRows(place), code]), ([rows]) => {

@@ -43,6 +43,7 @@ export function useChatThreadTurns(thread: ChatThread, props: AgentConversationP
       if (!isLeft.current) onConversationStarted(ownId.current);
     }
     setStartedId(ownId.current);
+    if (isLeft.current && ownId.current) keepWhileRunning(ownId.current, thread);
     return ownId.current;
   };
 
