@@ -5,7 +5,11 @@ import { Store } from "../core/store";
 import { temporaryFolder } from "../test-client";
 import { type Appointment, Scheduler } from "./scheduler";
 
-test("what takes long and fails each time doesn't keep the others from their hour", () => {
+function takeLong(): void {
+  for (const begun = elapsed(); elapsed() - begun < 150; );
+}
+
+test("neither a long list nor what takes long and fails each time keeps the others from their hour", () => {
   vi.useFakeTimers({ toFake: ["setInterval", "clearInterval"] });
   const complaints = vi.spyOn(console, "error").mockReturnValue();
   const store = new Store(join(temporaryFolder(), "engine.db"));
@@ -21,11 +25,16 @@ test("what takes long and fails each time doesn't keep the others from their hou
   const planned = new Map<string, Appointment>(["broken", "good"].map((id) => [id, { ...hourly, ...due, id }]));
   const tried: string[] = [];
   scheduler.keep({
-    list: () => [...planned.values()],
+    list() {
+      takeLong();
+      return [...planned.values()];
+    },
     save(appointment) {
       tried.push(appointment.id);
-      for (const begun = elapsed(); appointment.id === "broken" && elapsed() - begun < 150; );
-      if (appointment.id === "broken") throw new Error("It can't be read.");
+      if (appointment.id === "broken") {
+        takeLong();
+        throw new Error("It can't be read.");
+      }
       planned.set(appointment.id, appointment);
     },
     fire: async () => {},

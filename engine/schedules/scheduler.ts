@@ -83,10 +83,11 @@ export class Scheduler {
     });
     const failed = new Set<string>();
     this.checks.push((now) => {
-      const until = elapsed() + mostAtOnce;
       const due = timetable.list(new Date(now).toISOString()).filter((one) => isDue(one, now));
       const others = due.filter(({ id }) => !failed.has(id));
       if (!others.length) failed.clear();
+      // Once they are read: where that alone takes as long, none would ever begin.
+      const until = elapsed() + mostAtOnce;
       for (const appointment of others.length ? others : due) {
         // At full hours hundreds may be due. The others come at the next look.
         if (elapsed() > until) break;
