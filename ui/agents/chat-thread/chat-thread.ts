@@ -38,7 +38,8 @@ export interface ThreadDraft {
 export const NO_DRAFT: ThreadDraft = { text: "", files: [] };
 
 export interface ThreadConnection {
-  send: (turn: Turn) => Promise<Response>;
+  /** Gives null when the message was not sent at all. */
+  send: (turn: Turn) => Promise<Response | null>;
   /** Gets every event of a reply's stream. */
   onEvent?: (event: Fields) => void;
   onRunEnd?: (reply: ThreadMessage) => void;

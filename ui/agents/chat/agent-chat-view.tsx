@@ -58,7 +58,7 @@ export function AgentChatView({ thread, ...props }: AgentChatViewProps) {
   // With an administrator's session the tabs go, and nobody could leave the one that was open.
   const tab = canActAsAdmin() ? chosenTab : "chat";
   const goalState = useStore(goal.state);
-  useKeptDraft(thread, config.slug, props.projectId, conversationId);
+  useKeptDraft(thread, config.slug, props.projectId, conversationId, props.isAdopted === true);
   useChatPrefill(config.slug, thread);
 
   const setPlanMode = (on: boolean) => {

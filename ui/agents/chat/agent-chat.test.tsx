@@ -412,6 +412,18 @@ it("goes on with a chat that was left before its conversation was found, and wit
   await user.click(screen.getByTitle("Stop this run"));
 });
 
+it("gives back what was written to an agent before its conversation was found, also when that now comes first", async () => {
+  open({ findConversation: () => Promise.reject(new TypeError("fetch failed")) });
+  await say("Is the van back?");
+  await screen.findByRole("button", { name: "Retry" });
+  cleanup();
+  open({ conversationId: "conv_16", isAdopted: true });
+  await waitFor(() => expect(boxText()).toBe("Is the van back?"));
+  cleanup();
+  open({ conversationId: null });
+  expect(boxText()).toBe("");
+});
+
 it("has a half-changed question again after a look elsewhere, while the keyboard stays in the message box", async () => {
   const messages = [{ id: "m1", role: "user", content: "How cold?" }];
   engine.answer(({ path }) => (path.includes("/messages") ? { json: { messages } } : {}));

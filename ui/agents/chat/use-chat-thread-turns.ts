@@ -47,9 +47,10 @@ export function useChatThreadTurns(thread: ChatThread, props: AgentConversationP
     return ownId.current;
   };
 
-  const send = async (turn: Turn): Promise<Response> => {
+  const send = async (turn: Turn): Promise<Response | null> => {
     const viewContext = getViewContextIds();
-    const id = await decideId(turn.signal);
+    const id = await decideId(turn.signal).catch(() => undefined);
+    if (id === undefined) return null;
     const body = chatRequestBody(turn, {
       model: choices.model,
       projectId,

@@ -211,6 +211,7 @@ export function useKeptDraft(
   agent: string,
   projectId: string | null,
   conversationId: string | null,
+  isAdopted: boolean,
 ) {
   useEffect(() => {
     const isFirst = !places.has(thread);
@@ -223,5 +224,8 @@ export function useKeptDraft(
     // What was just written counts, also when the chat has become another conversation meanwhile.
     if (isWritten(thread) || thread.isRunning) keep(thread);
     else bringBack(thread, nameFor(thread, place));
-  }, [thread, agent, projectId, conversationId]);
+    // The conversation may have come before the new chat whose place it takes was on screen.
+    if (isFirst && isAdopted && !isWritten(thread) && !thread.isRunning)
+      bringBack(thread, nameFor(thread, { ...place, conversationId: null }));
+  }, [thread, agent, projectId, conversationId, isAdopted]);
 }

@@ -1,9 +1,9 @@
 import type { AgentConfig } from "@core";
-import { act, render, screen, waitFor } from "@testing-library/react";
+import { act, cleanup, render, screen, waitFor } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
 import { useState } from "react";
 import { afterAll, beforeEach, expect, it, vi } from "vitest";
-import { type Answering, startFakeEngine } from "../../core/session/testing/fake-engine";
+import { type Answering, held, startFakeEngine } from "../../core/session/testing/fake-engine";
 import { installFakeHost } from "../../core/session/testing/fake-host";
 import type { ShellModel } from "./model/use-shell-model";
 
@@ -48,10 +48,10 @@ const answerHome = (home: ReturnType<Answering>) =>
 const sentTo = () =>
   engine.requests.flatMap(({ path, body }) => (path.startsWith("/api/chat/") ? [JSON.parse(body).conversationId] : []));
 
-const openAndSay = async (text: string, before = () => {}) => {
+const openAndSay = async (text: string, before: () => unknown = () => {}) => {
   render(<Shell />);
   act(() => shell.openAgent(ALMANAC));
-  act(before);
+  await act(async () => before());
   await user.click(await screen.findByRole("textbox", { name: /^Message to/ }));
   await user.paste(text);
   await user.keyboard("{Enter}");
@@ -59,18 +59,50 @@ const openAndSay = async (text: string, before = () => {}) => {
 
 beforeEach(clearUserAuth);
 
-it("keeps a first message for the agent's home conversation until that can be had, and shows it below what was said there", async () => {
-  answerHome("drop");
-  await openAndSay("And the boat?");
-  const retry = await screen.findByRole("button", { name: "Retry" });
-  expect(sentTo()).toEqual([]);
-  answerHome(HOME);
-  await user.click(retry);
+it.each([
+  ["a broken line", "drop"],
+  ["an engine that is just starting", { status: 502 }],
+] as const)(
+  "keeps a first message for the agent's home conversation behind %s, and shows it below what was said there",
+  async (_what, failure) => {
+    answerHome(failure);
+    await openAndSay("And the boat?");
+    const retry = await screen.findByRole("button", { name: "Retry" });
+    expect(sentTo()).toEqual([]);
+    answerHome(HOME);
+    await user.click(retry);
+    await screen.findByText("Noted.");
+    await screen.findByText("The van is blue");
+    expect(document.body.textContent).toMatch(/The van is blue.*And the boat\?.*Noted\./);
+    expect(sentTo()).toEqual(["home_almanac"]);
+    expect(JSON.parse(localStorage.getItem("qor:agentConvIds") ?? "")).toEqual({ almanac: "home_almanac" });
+  },
+);
+
+it("sends a first message as soon as any request for the agent's home conversation is answered", async () => {
+  const first = held();
+  answerHome({ ...HOME, after: first.until });
+  await openAndSay("And the boat?", async () => {
+    await waitFor(() => expect(engine.requests.some(({ path }) => path.endsWith("/home-conversation"))).toBe(true));
+    answerHome("hang");
+  });
+  first.release();
   await screen.findByText("Noted.");
   await screen.findByText("The van is blue");
-  expect(document.body.textContent).toMatch(/The van is blue.*And the boat\?.*Noted\./);
   expect(sentTo()).toEqual(["home_almanac"]);
-  expect(JSON.parse(localStorage.getItem("qor:agentConvIds") ?? "")).toEqual({ almanac: "home_almanac" });
+});
+
+it("tells that a message was not sent when its user stops it before the agent's conversation is there", async () => {
+  answerHome("hang");
+  await openAndSay("And the boat?");
+  await user.click(await screen.findByTitle("Stop this run"));
+  await screen.findByRole("button", { name: "Retry" });
+  cleanup();
+  render(<Shell />);
+  act(() => shell.openAgent(ALMANAC));
+  const box = await screen.findByRole<HTMLTextAreaElement>("textbox", { name: /^Message to/ });
+  await waitFor(() => expect(box.value).toBe("And the boat?"));
+  expect(sentTo()).toEqual([]);
 });
 
 it.each([

@@ -26,13 +26,22 @@ function parseHome(answer: unknown): HomeConversation | null {
   return { agentSlug, conversationId, capabilityEpoch: textOf(home["capability_epoch"]) ?? "unversioned" };
 }
 
-/** The engine makes the conversation if there is none yet. Null when it refuses; raises without an answer. */
+/** What is awaited, by agent. */
+const awaited = perUser(new Map<string, Promise<HomeConversation | null>>());
+
+/**
+ * The engine makes the conversation if there is none yet. Null when it refuses; raises when it cannot answer now. Whoever
+ * asks again meanwhile gets the answer that comes first.
+ */
 export async function requestHomeConversation(slug: string): Promise<HomeConversation | null> {
   if (!slug) return null;
-  return requestJson(pathOf(slug), { method: "POST", parse: parseHome }).catch((failure) => {
-    if (wasAnswered(failure)) return null;
+  const request = requestJson(pathOf(slug), { method: "POST", parse: parseHome }).catch((failure) => {
+    if (wasAnswered(failure) && failure.status < 500 && failure.status !== 429) return null;
     throw failure;
   });
+  const first = Promise.any([request, awaited.get(slug) ?? request]);
+  awaited.set(slug, first);
+  return first.finally(() => awaited.get(slug) === first && awaited.delete(slug));
 }
 
 /** Null when it cannot be had. */
