@@ -1,4 +1,4 @@
-import { newConversationId, userHeaders } from "@core";
+import { isMadeHere, newConversationId, userHeaders } from "@core";
 import { orAborted } from "@shared/or-aborted";
 import { useEffect, useLayoutEffect, useMemo, useRef, useState } from "react";
 import { touchDmPresence } from "../activity";
@@ -10,7 +10,7 @@ import { GoalRunner } from "../goal";
 import { getViewContextIds, useViewContextFetch } from "../view-context";
 import type { AgentConversationProps } from "./agent-conversation-props";
 import { chatRequestBody } from "./chat-request";
-import { threadMessages } from "./conversation-history";
+import { fetchConversationRows, threadMessages } from "./conversation-history";
 import { keepWhileRunning } from "./live-threads";
 import { chatUrl, forgetStop, stopTurn } from "./stop-turn";
 import { unheardQuestions } from "./use-kept-draft";
@@ -47,11 +47,22 @@ export function useChatThreadTurns(thread: ChatThread, props: AgentConversationP
     return ownId.current;
   };
 
+  /** What was said there before a chat that began without a conversation goes on in it. */
+  const saidBefore = async (signal: AbortSignal, id: string | null) =>
+    id && !isMadeHere(id) ? threadMessages((await orAborted(signal, fetchConversationRows(id))) ?? []) : [];
+
   const send = async (turn: Turn): Promise<Response | null> => {
     const viewContext = getViewContextIds();
-    const id = await decideId(turn.signal).catch(() => undefined);
-    if (id === undefined) return null;
-    const body = chatRequestBody(turn, {
+    const isFirst = !knownId();
+    let id: string | null;
+    let all = turn;
+    try {
+      id = await decideId(turn.signal);
+      if (isFirst) all = { ...turn, messages: [...(await saidBefore(turn.signal, id)), ...turn.messages] };
+    } catch {
+      return null;
+    }
+    const body = chatRequestBody(all, {
       model: choices.model,
       projectId,
       conversationId: id,

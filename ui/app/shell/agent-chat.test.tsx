@@ -45,8 +45,9 @@ const answerHome = (home: ReturnType<Answering>) =>
     return { text, headers: { "content-type": "text/event-stream" } };
   });
 
-const sentTo = () =>
-  engine.requests.flatMap(({ path, body }) => (path.startsWith("/api/chat/") ? [JSON.parse(body).conversationId] : []));
+const turns = () =>
+  engine.requests.flatMap(({ path, body }) => (path.startsWith("/api/chat/") ? [JSON.parse(body)] : []));
+const sentTo = () => turns().map(({ conversationId }) => conversationId);
 
 const openAndSay = async (text: string, before: () => unknown = () => {}) => {
   render(<Shell />);
@@ -75,6 +76,8 @@ it.each([
     await screen.findByText("The van is blue");
     expect(document.body.textContent).toMatch(/The van is blue.*And the boat\?.*Noted\./);
     expect(sentTo()).toEqual(["home_almanac"]);
+    // The agent answers in the light of what was said before.
+    expect(JSON.stringify(turns()[0].messages)).toMatch(/The van is blue.*And the boat\?/);
     expect(JSON.parse(localStorage.getItem("qor:agentConvIds") ?? "")).toEqual({ almanac: "home_almanac" });
   },
 );
