@@ -11,7 +11,7 @@ function openGuesses(mostWaiting?: number) {
   };
   const ask = (name: string, password: string) =>
     guesses
-      .check({ name, password, hash: `hash of ${name}` }, async () => {
+      .check({ name, password, hash: /^made up/.test(name) ? null : `hash of ${name}` }, async () => {
         await new Promise<void>((resolve) => ends.push(resolve));
         return password === "right";
       })
@@ -25,14 +25,23 @@ function openGuesses(mostWaiting?: number) {
   return { ask, answer, finish };
 }
 
-test("only so many wait to sign in, and who was let in before needs no place among them", async () => {
+test("only so many wait to sign in, people before made-up names, and who was let in before needs no place", async () => {
   const { ask, answer, finish } = openGuesses(3);
   expect(await answer("bo", "right")).toBe(true);
-  const strangers = Array.from({ length: 7 }, (_, at) => ask(`made up ${at}`, "x"));
-  expect([await ask("bo", "right"), await ask("bo", "wrong"), await ask("cy", "right")]).toEqual([true, 429, 429]);
+  const done: unknown[] = [];
+  const told = async (name: string, password: string) => {
+    const isRight = await ask(name, password);
+    done.push(name);
+    return isRight;
+  };
+  const strangers = Array.from({ length: 7 }, (_, at) => told(`made up ${at}`, "x"));
+  const people = ["cy", "di", "ed"].map((name) => told(name, "right"));
+  expect([await ask("bo", "right"), await ask("bo", "wrong")]).toEqual([true, 429]);
   await finish();
   expect(await Promise.all(strangers)).toEqual([false, false, false, false, false, 429, 429]);
-  expect(await answer("cy", "right")).toBe(true);
+  expect(await Promise.all(people)).toEqual([true, true, true]);
+  const last = ["cy", "di", "ed", "made up 2", "made up 3", "made up 4"];
+  expect(done.slice(-last.length)).toEqual(last);
 });
 
 test("an old password that is sent without end locks nobody out, but whoever tries many is stopped", async () => {

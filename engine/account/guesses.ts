@@ -35,7 +35,8 @@ export class Guesses {
   private readonly right = new Map<string, string>();
   private readonly key = randomBytes(32);
   private underWay = 0;
-  private readonly waiting: (() => void)[] = [];
+  /** Addresses without an account can be made up without end: they let all others go first. */
+  private readonly waiting = { account: [] as (() => void)[], none: [] as (() => void)[] };
 
   constructor(private readonly mostWaiting = usuallyWaiting) {}
 
@@ -50,7 +51,8 @@ export class Guesses {
     if (known.wrong.includes(digest)) return false;
     if (known.allowance.wait()) throw new Refusal(429, "These were too many wrong passwords. Try again in a minute.");
     if (hash !== null && this.right.get(hash) === digest) return true;
-    if (this.waiting.length >= this.mostWaiting)
+    const line = this.waiting[hash === null ? "none" : "account"];
+    if (line.length >= this.mostWaiting)
       throw new Refusal(429, "Too many people sign in at this moment. Try again in a minute.");
     this.names.delete(shortName);
     this.names.set(shortName, known);
@@ -58,21 +60,21 @@ export class Guesses {
     if (this.names.size > mostNames && oldest !== undefined) this.names.delete(oldest);
     // Before it is known: of many at once, all would else be allowed.
     known.allowance.take();
-    const isRight = await this.inTurn(matches);
+    const isRight = await this.inTurn(line, matches);
     if (isRight) known.allowance.take(-1);
     if (!isRight) known.wrong = [digest, ...known.wrong].slice(0, keptWrong);
     else if (hash !== null) this.right.set(hash, digest);
     return isRight;
   }
 
-  private async inTurn<T>(work: () => Promise<T>): Promise<T> {
+  private async inTurn<T>(line: (() => void)[], work: () => Promise<T>): Promise<T> {
     // Whoever is done hands on their place.
-    if (this.underWay === atOnce) await new Promise<void>((resolve) => this.waiting.push(resolve));
+    if (this.underWay === atOnce) await new Promise<void>((resolve) => line.push(resolve));
     else this.underWay++;
     try {
       return await work();
     } finally {
-      const next = this.waiting.shift();
+      const next = this.waiting.account.shift() ?? this.waiting.none.shift();
       if (next) next();
       else this.underWay--;
     }

@@ -68,14 +68,19 @@ const takesGzip = /\bgzip\b(?!\s*;\s*q=0(\.0*)?\s*(,|$))/i;
 
 /** The app of a server that is part of the engine's process: what is sent to it has limits, and a failure is an answer. */
 export function createLimitedApp(mostUnderWay = usuallyUnderWay): FastifyInstance {
+  const toRead = new OneByOne();
+  /** Thousands that are turned away in one moment would keep out whoever has no connection yet. */
+  const turnAway = () => toRead.next("unknown");
   const app = Fastify({
     // Paths that lead nowhere read theirs too.
     bodyLimit: largestBody.ofStranger,
     exposeHeadRoutes: false,
     routerOptions: { maxParamLength: 1024 },
     // An address that cannot be decoded reaches no hook, and its own refusal would repeat it.
-    frameworkErrors: (error, _request: FastifyRequest, reply: FastifyReply) =>
-      reply.headers(crossOriginHeaders).code(statusOf(error)).send({ error: "This address could not be read." }),
+    frameworkErrors: async (error, _request: FastifyRequest, reply: FastifyReply) => {
+      await turnAway();
+      reply.headers(crossOriginHeaders).code(statusOf(error)).send({ error: "This address could not be read." });
+    },
   });
 
   const bodies = new SlowConnections(mostUnderWay.bodies);
@@ -112,7 +117,6 @@ export function createLimitedApp(mostUnderWay = usuallyUnderWay): FastifyInstanc
   // Whoever was refused before that may go on sending.
   app.addHook("onSend", async (request) => refuseCrumbs(request.raw));
 
-  const toRead = new OneByOne();
   const unread = new BodyRoom(mostUnderWay.bodies);
   // JSON whatever its content type says, and an empty body is an empty record.
   app.removeAllContentTypeParsers();
@@ -149,15 +153,16 @@ export function createLimitedApp(mostUnderWay = usuallyUnderWay): FastifyInstanc
   );
 
   app.setNotFoundHandler(async (_request, reply) => {
-    await toRead.next("unknown");
+    await turnAway();
     return reply.code(404).send({ error: "Not found" });
   });
-  app.setErrorHandler((error, request, reply) => {
+  app.setErrorHandler(async (error, request, reply) => {
     if (error instanceof Refusal) {
       if (error.status === 429 || error.status === 503) reply.header("Retry-After", "30");
       return reply.code(error.status).send(error.body);
     }
     const status = statusOf(error);
+    if (status < 500) await turnAway();
     if (status === 413) return reply.code(413).send({ error: "That is too large." });
     if (status < 500) return reply.code(status).send({ error: "The request could not be read." });
     console.error(`${request.method} ${request.routeOptions.url ?? "?"} failed:`, error);
@@ -169,9 +174,11 @@ export function createLimitedApp(mostUnderWay = usuallyUnderWay): FastifyInstanc
 /** The engine's own app, which pages ask from wherever they come. */
 export function createApp(mostUnderWay = usuallyUnderWay): FastifyInstance {
   const app = createLimitedApp(mostUnderWay);
+  const preflights = new OneByOne();
   app.addHook("onRequest", async (request, reply) => {
     reply.headers(crossOriginHeaders);
     if (request.method !== "OPTIONS") return;
+    await preflights.next("");
     const wanted = request.headers["access-control-request-headers"];
     return reply
       .headers({

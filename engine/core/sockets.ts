@@ -2,6 +2,7 @@ import { type IncomingMessage, STATUS_CODES } from "node:http";
 import type { Socket } from "node:net";
 import type { Duplex } from "node:stream";
 import { type WebSocket, WebSocketServer } from "ws";
+import { SlowConnections } from "./limits/slow-connections";
 import { Refusal } from "./refusal";
 import { crossOriginHeaders } from "./server";
 
@@ -14,6 +15,9 @@ export interface SocketRoute {
 
 /** Room for the longest message, however its characters are written. */
 const largestFrame = 1024 * 1024;
+/** What all unfinished frames may hold together, of which short ones don't count. */
+const mostUnfinished = 128 * 1024 * 1024;
+const shortFrame = 64 * 1024;
 /** Longer than clients wait before they ask for a sign of life themselves. */
 const beatMs = 45_000;
 /** A socket that has this much unsent has stopped reading. */
@@ -36,7 +40,12 @@ export class Sockets {
 
   /** The connection of each, and how many bytes had come on it when it was last looked at. */
   private readonly lines = new WeakMap<WebSocket, { stream: Socket; heard: number }>();
+  private readonly unfinished: SlowConnections;
   private readonly beat = setInterval(() => this.dropSilent(), beatMs).unref();
+
+  constructor(most = mostUnfinished) {
+    this.unfinished = new SlowConnections(most);
+  }
 
   /**
    * Ends sockets on which nothing has come since the last time: their other end is gone. On a slow line the answer to this
@@ -51,6 +60,19 @@ export class Sockets {
         socket.ping();
       }
     }
+  }
+
+  /** A frame lies in memory until its last byte has come, which may be never. */
+  private countUnfinished(socket: WebSocket, stream: Socket): void {
+    let length = 0;
+    stream.on("data", (piece: Buffer) => {
+      length += piece.length;
+      if (length > shortFrame) this.unfinished.add(stream, piece.length);
+    });
+    socket.on("message", () => {
+      if (length > shortFrame) this.unfinished.release(stream);
+      length = 0;
+    });
   }
 
   add(route: SocketRoute): void {
@@ -70,6 +92,7 @@ export class Sockets {
           // A broken connection also closes, and that is where its end is dealt with.
           socket.on("error", () => undefined);
           this.lines.set(socket, { stream: request.socket, heard: 0 });
+          this.countUnfinished(socket, request.socket);
           open(socket);
         });
         return;

@@ -1,7 +1,7 @@
 import { createHmac, timingSafeEqual } from "node:crypto";
 import { z } from "zod";
 import type { Certificate } from "../core/certificate";
-import { sentText } from "../core/server";
+import { largestBody, sentText } from "../core/server";
 import { serveAll } from "./small-server";
 
 /**
@@ -73,6 +73,7 @@ export async function startGuestAgent(options: GuestAgentOptions): Promise<Guest
 
   const server = await serveAll(
     options.port,
+    largestBody.ofProgram,
     async (request, reply) => {
       if (!isGenuine(request.headers, request.body, sentText(request))) return reply.code(401).send();
       await reply.code(202).send();

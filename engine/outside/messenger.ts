@@ -1,6 +1,6 @@
 import { createHmac, randomUUID } from "node:crypto";
 import { messengerPage } from "./messenger-page";
-import { type Reply, type SmallServer, startSmallServer, type Visit } from "./small-server";
+import { keep, type Reply, type SmallServer, startSmallServer, type Visit } from "./small-server";
 
 /** What one reads in a room. */
 export interface Line {
@@ -33,8 +33,6 @@ export interface MessengerOptions {
   patienceMs?: number;
 }
 
-const keptLines = 200;
-
 /** Whoever writes here can pass for anybody in the workspace: only who knows the engine's output finds the way. */
 const wayIn = (secret: string, name: string): string =>
   `/${createHmac("sha256", secret).update(`${name} page`).digest("base64url").slice(0, 22)}`;
@@ -53,14 +51,14 @@ export function standInToken(secret: string, bot: string): string {
  */
 export async function startMessenger(port: number, options: MessengerOptions): Promise<SmallServer> {
   const { name, secret, rooms, patienceMs = 2000 } = options;
-  const lines = new Map<string, Line[]>();
+  const lines: (Line & { room: string })[] = [];
   const webhooks = new Map<string, Webhook>();
   let hasClosed = false;
   const mood = { refuses: false, repeats: false };
 
   const add = (room: string, line: Omit<Line, "id">): Line => {
     const added = { id: randomUUID(), ...line };
-    lines.set(room, [...(lines.get(room) ?? []), added].slice(-keptLines));
+    keep(lines, { ...added, room });
     return added;
   };
 
@@ -81,8 +79,8 @@ export async function startMessenger(port: number, options: MessengerOptions): P
       if (mood.repeats) await send();
       const isTaken = status >= 200 && status < 300;
       webhook.lastError = isTaken ? null : status ? `The webhook answered ${status}.` : "The webhook did not answer.";
-      if (isTaken) webhook.waiting.shift();
-      else await new Promise((resolve) => setTimeout(resolve, patienceMs).unref());
+      if (!isTaken) await new Promise((resolve) => setTimeout(resolve, patienceMs).unref());
+      else if (webhook.waiting[0] === next) webhook.waiting.shift();
     }
     webhook.isDelivering = false;
   };
@@ -136,8 +134,9 @@ export async function startMessenger(port: number, options: MessengerOptions): P
         return { content: messengerPage(name) };
       case "GET /state": {
         const names = rooms();
-        const ids = [...new Set([...names.keys(), ...lines.keys()])];
-        return { content: { mood, rooms: ids.map((id) => ({ id, name: names.get(id), lines: lines.get(id) ?? [] })) } };
+        const ids = [...new Set([...names.keys(), ...lines.map(({ room }) => room)])];
+        const linesOf = (id: string) => lines.filter(({ room }) => room === id);
+        return { content: { mood, rooms: ids.map((id) => ({ id, name: names.get(id), lines: linesOf(id) })) } };
       }
       case "GET /token":
         return { content: { token: standInToken(secret, query.get("bot") ?? "") } };
@@ -151,7 +150,7 @@ export async function startMessenger(port: number, options: MessengerOptions): P
         const thread = typeof body.thread === "string" ? body.thread : null;
         const line = add(room, { author, text: String(body.text), thread });
         for (const webhook of webhooks.values()) {
-          webhook.waiting.push({ ...line, room, author_id: author.toLowerCase() });
+          keep(webhook.waiting, { ...line, room, author_id: author.toLowerCase() });
           void deliver(webhook);
         }
         return { content: { id: line.id } };

@@ -1,5 +1,5 @@
 import { randomUUID } from "node:crypto";
-import { type Reply, type SmallServer, startSmallServer } from "./small-server";
+import { keep, type Reply, type SmallServer, startSmallServer } from "./small-server";
 
 interface Mail {
   id: string;
@@ -17,12 +17,15 @@ const refused = (status: number, error: string): Reply => ({ status, content: { 
 
 /** The team's mailboxes. One token opens them all; the client decides who may read which. */
 export function startMailbox(port: number, token: string, domain: string): Promise<SmallServer> {
-  const addresses = new Set([`post@${domain}`]);
+  const addresses = [`post@${domain}`];
   const mails: Mail[] = [];
   const deliver = (from: string, to: string, subject: string, text: string) => {
     const mail = { from, to, subject, text, receivedAt: Date.now(), isRead: false };
-    mails.push({ ...mail, id: randomUUID(), address: to, folder: "in" });
-    mails.push({ ...mail, id: randomUUID(), address: from, folder: "sent", isRead: true });
+    keep(
+      mails,
+      { ...mail, id: randomUUID(), address: to, folder: "in" },
+      { ...mail, id: randomUUID(), address: from, folder: "sent", isRead: true },
+    );
   };
   deliver(`archive@${domain}`, `post@${domain}`, "Your code", "Your code is 402118.");
   const letter = "The new masts arrive on Thursday. How to set one up: https://masts.example/how-to";
@@ -35,7 +38,7 @@ export function startMailbox(port: number, token: string, domain: string): Promi
     const own = mails.filter((mail) => mail.address === address);
     switch (`${method} ${path}`) {
       case "GET /addresses":
-        return { content: { addresses: [...addresses] } };
+        return { content: { addresses } };
       case "GET /code":
         return {
           content: {
@@ -65,7 +68,7 @@ export function startMailbox(port: number, token: string, domain: string): Promi
         deliver(String(body.from), String(body.to).toLowerCase(), String(body.subject ?? ""), String(body.text ?? ""));
         return { content: { ok: true } };
       case "POST /mailboxes":
-        addresses.add(`${body.localPart}@${domain}`);
+        if (!addresses.includes(`${body.localPart}@${domain}`)) keep(addresses, `${body.localPart}@${domain}`);
         return { content: { address: `${body.localPart}@${domain}` } };
       default:
         return refused(404, "There is nothing here");
@@ -95,7 +98,7 @@ export function startHestomar(port: number, key: string): Promise<SmallServer> {
     if (method === "GET" && list) return { content: { success: true, data: list(), meta: { total: list().length } } };
     if (method === "POST" && path === "/api/v1/profiles") {
       const profile = { id: randomUUID(), name: String(body.name ?? "New profile"), status: "ready" };
-      profiles.push(profile);
+      keep(profiles, profile);
       return given(profile);
     }
     if (path === "/api/v1/browsers/stop-all") {
@@ -105,7 +108,7 @@ export function startHestomar(port: number, key: string): Promise<SmallServer> {
     if (method === "POST" && path === "/api/v1/proxies") {
       const { name = "New proxy", type = "http", host = "", port = 0, password = "" } = body;
       const made = { type: String(type), host: String(host), port: Number(port), password: String(password) };
-      proxies.push({ id: randomUUID(), name: String(name), ...made, status: "new" });
+      keep(proxies, { id: randomUUID(), name: String(name), ...made, status: "new" });
       return given(proxies.at(-1));
     }
     const [, proxyId, isCheck] = /^\/api\/v1\/proxies\/([^/]+)(\/check)?$/.exec(path) ?? [];

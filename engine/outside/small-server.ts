@@ -30,6 +30,13 @@ function cookiesOf(header = ""): Map<string, string> {
 const mebibyte = 1024 * 1024;
 const isRecord = (value: unknown): value is Record<string, unknown> => typeof value === "object" && value !== null;
 
+/** These are to try things with: of what is sent to them they keep the newest. */
+const mostKept = 200;
+export function keep<Kept>(list: Kept[], ...added: Kept[]): void {
+  list.push(...added);
+  list.splice(0, list.length - mostKept);
+}
+
 export interface SmallServer {
   url: string;
   close(): Promise<void>;
@@ -44,11 +51,12 @@ async function refuseOtherPages({ headers: { origin, host } }: FastifyRequest): 
 /** Takes whatever is sent to an address of its own on this machine, within the engine's limits. */
 export async function serveAll(
   port: number,
+  bodyLimit: number,
   answer: (request: FastifyRequest, reply: FastifyReply) => unknown,
   certificate?: Certificate,
 ): Promise<SmallServer> {
   const app = createLimitedApp({ answers: 16 * mebibyte, bodies: 16 * mebibyte });
-  app.all("*", { bodyLimit: largestBody.ofProgram, onRequest: refuseOtherPages }, answer);
+  app.all("*", { bodyLimit, onRequest: refuseOtherPages }, answer);
   await app.ready();
   const listener = await listen(app, null, port, certificate);
   return { url: `http${certificate ? "s" : ""}://127.0.0.1:${listener.port}`, close: listener.close };
@@ -56,7 +64,7 @@ export async function serveAll(
 
 /** A service that answers at once. */
 export const startSmallServer = (port: number, answer: (visit: Visit) => Reply): Promise<SmallServer> =>
-  serveAll(port, ({ method, url, headers, body }, reply) => {
+  serveAll(port, largestBody.ofStranger, ({ method, url, headers, body }, reply) => {
     try {
       const { pathname, searchParams } = new URL(url, "http://localhost");
       const visit = { method, path: pathname, query: searchParams, cookies: cookiesOf(headers.cookie), headers };

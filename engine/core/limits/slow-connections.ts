@@ -14,14 +14,19 @@ export class SlowConnections {
 
   constructor(private readonly most: number) {}
 
-  /** Counts a message that is on its way. When there is no more room, the connections that are longest behind end. */
+  /** Counts a message that is on its way. */
   hold(socket: Socket, message: IncomingMessage | ServerResponse, length: number): void {
     if (socket.destroyed || !length) return;
+    message.once("close", () => this.release(socket, length));
+    this.add(socket, length);
+  }
+
+  /** When there is no more room, the connections that are longest behind end. */
+  add(socket: Socket, length: number): void {
     if (!this.watched.has(socket)) socket.once("close", () => this.release(socket));
     this.watched.add(socket);
     this.held.set(socket, (this.held.get(socket) ?? 0) + length);
     this.total += length;
-    message.once("close", () => this.release(socket, length));
     for (const behind of this.held.keys()) {
       if (this.total <= this.most) return;
       this.release(behind);
@@ -29,7 +34,7 @@ export class SlowConnections {
     }
   }
 
-  private release(socket: Socket, length = Number.POSITIVE_INFINITY): void {
+  release(socket: Socket, length = Number.POSITIVE_INFINITY): void {
     const held = this.held.get(socket) ?? 0;
     const done = Math.min(held, length);
     this.total -= done;

@@ -71,6 +71,28 @@ it("keeps each version of a question and of an answer in its branch", async () =
   expect(thread.branchOf(reply!.key)).toEqual({ number: 1, count: 2 });
 });
 
+it("puts an answer that is made anew in the place of the one that the engine keeps", async () => {
+  const { thread, turn } = openThread();
+  const idle = () => waitFor(() => expect(thread.isRunning).toBe(false));
+  const again = () => thread.regenerate(thread.state.getState().messages[1]!.key);
+  thread.send("Which road?");
+  (await turn(0)).write({ type: "start", messageId: "first" }, say("The long one"), FINISH);
+  await idle();
+  again();
+  (await turn(1)).write({ type: "start", messageId: "second" });
+  await waitFor(() => expect(thread.state.getState().messages[1]!.id).toBe("second"));
+  thread.cancel();
+  await idle();
+  again();
+  const third = await turn(2);
+  expect(third.turn.replaces).toBe("first");
+  third.write({ type: "start", messageId: "third" }, say("The short one"), FINISH);
+  await idle();
+  thread.showBranch(thread.state.getState().messages[1]!.key, -1);
+  again();
+  expect((await turn(3)).turn.replaces).toBe("third");
+});
+
 it("tells a reply that was stopped from one that broke off", async () => {
   const { thread, turn } = openThread();
   const last = () => thread.state.getState().messages.at(-1)?.status.type;
@@ -83,16 +105,31 @@ it("tells a reply that was stopped from one that broke off", async () => {
   await waitFor(() => expect(last()).toBe("failed"));
 });
 
-it("keeps what was written below a message that never got there when that is sent again", async () => {
+it("keeps what never got there below whatever becomes of the message before it", async () => {
   const { thread, shown, turn } = openThread();
-  for (const [at, text] of ["one", "two"].entries()) {
+  const idle = () => waitFor(() => expect(thread.isRunning).toBe(false));
+  const keyAt = (at: number) => thread.state.getState().messages[at]!.key;
+  for (const [at, text] of ["one", "two", "three"].entries()) {
     thread.send(text);
     (await turn(at)).end();
-    await waitFor(() => expect(thread.isRunning).toBe(false));
+    await idle();
   }
-  thread.regenerate(thread.state.getState().messages[1]!.key);
-  (await turn(2)).write(say("1"), FINISH);
-  await waitFor(() => expect(shown()).toEqual(["one", "1", "two", ""]));
+  thread.regenerate(keyAt(1));
+  (await turn(3)).write(say("1"), FINISH);
+  await waitFor(() => expect(shown()).toEqual(["one", "1", "two", "", "three", ""]));
+  await idle();
+  thread.regenerate(keyAt(1));
+  (await turn(4)).write(say("I"), FINISH);
+  await waitFor(() => expect(shown()).toEqual(["one", "I", "two", "", "three", ""]));
+  await idle();
+  thread.edit(keyAt(0), "four");
+  const last = await turn(5);
+  expect(last.turn.messages.map((message) => messageText(message))).toEqual(["four"]);
+  last.write(say("4"), FINISH);
+  await waitFor(() => expect(shown()).toEqual(["four", "4", "two", "", "three", ""]));
+  await idle();
+  thread.showBranch(keyAt(0), -1);
+  expect(shown()).toEqual(["one", "I", "two", "", "three", ""]);
 });
 
 it("sends nothing that the user writes while an answer comes by another way, and stops that", () => {

@@ -12,6 +12,7 @@ import {
   type ThreadMessage,
   userMessage,
 } from "./thread-message";
+import { type UnheardQuestions, unheardQuestions } from "./unheard-questions";
 
 export interface Turn {
   /** The thread up to the message that is to be answered. */
@@ -167,14 +168,14 @@ export class ChatThread {
     if (!before || this.isRunning || !text.trim()) return;
     // Nobody wants an answer to the first version any more.
     this.stopAwaited?.();
-    this.ask(userMessage(text, before.attachments), this.tree.parentOf(key));
+    this.ask(userMessage(text, before.attachments), this.tree.parentOf(key), this.unheardBelow(key));
   }
 
   /** Has a reply made anew, in a branch of its own. */
   regenerate(key: string): void {
     const asked = this.tree.parentOf(key);
     const reply = this.tree.get(key);
-    if (asked && reply && !this.isBusy) void this.run(asked, reply.id);
+    if (asked && reply && !this.isBusy) void this.run(asked, reply);
   }
 
   cancel(): void {
@@ -185,7 +186,7 @@ export class ChatThread {
   /** Whether the last answer is to take the place of this one. */
   isReplaced(id: string): boolean {
     const last = this.tree.path().at(-1);
-    return last !== undefined && this.tree.othersOf(last.key).some((other) => other.id === id);
+    return last !== undefined && this.tree.versionsOf(last.key).some((other) => other !== last && other.id === id);
   }
 
   /** What a reply answers. */
@@ -199,7 +200,9 @@ export class ChatThread {
 
   showBranch(key: string, by: 1 | -1): void {
     if (this.isBusy) return;
-    this.tree.step(key, by);
+    const unheard = this.unheardBelow(key);
+    if (!this.tree.step(key, by)) return;
+    this.tree.carry(unheard, this.tree.path().at(-1)?.key ?? key);
     this.publish();
   }
 
@@ -207,9 +210,16 @@ export class ChatThread {
     this.ask(message, this.tree.path().at(-1)?.key ?? null);
   }
 
-  private ask(message: ThreadMessage, after: string | null): void {
+  private ask(message: ThreadMessage, after: string | null, unheard: UnheardQuestions = []): void {
     this.tree.add(message, after);
+    this.tree.carry(unheard, message.key);
     void this.run(message.key);
+  }
+
+  /** What never got there is part of no answer: it goes along when the thread goes on in another branch. */
+  private unheardBelow(key: string): UnheardQuestions {
+    const messages = this.tree.path();
+    return unheardQuestions(messages.slice(messages.findIndex((message) => message.key === key) + 1));
   }
 
   private publish(): void {
@@ -217,7 +227,7 @@ export class ChatThread {
     this.state.setState({ messages: this.tree.path(), running: this.isRunning, awaited });
   }
 
-  private async run(asked: string, replaces?: string): Promise<void> {
+  private async run(asked: string, before?: ThreadMessage): Promise<void> {
     const abort = new AbortController();
     this.abort = abort;
     let reply = emptyReply();
@@ -227,12 +237,18 @@ export class ChatThread {
       this.publish();
     };
     const messages = this.tree.path(asked);
-    const before = replaces === undefined ? undefined : this.tree.get(replaces);
-    if (before && before.parts.length === 0) {
+    // The engine keeps the newest version that has words.
+    const kept = before && this.tree.versionsOf(before.key).findLast((version) => messageText(version).trim());
+    const replaces = (kept ?? before)?.id;
+    if (before?.parts.length === 0) {
       // What never began is no version of its own, and what was written below it stays there.
       reply = { ...reply, key: before.key, id: before.key };
       this.tree.replace(reply);
-    } else this.tree.add(reply, asked);
+    } else {
+      const unheard = this.unheardBelow(asked);
+      this.tree.add(reply, asked);
+      this.tree.carry(unheard, reply.key);
+    }
     this.publish();
 
     const status = await this.read({ messages, replaces, signal: abort.signal }, (events) => {

@@ -1,4 +1,5 @@
 import type { ThreadMessage } from "./thread-message";
+import type { UnheardQuestions } from "./unheard-questions";
 
 interface Branches {
   keys: string[];
@@ -31,6 +32,24 @@ export class MessageTree {
     this.branches.set(parent, { keys: [...keys, message.key], chosen: message.key });
   }
 
+  /** Puts questions, each with its reply, below another message. What followed them closes up. */
+  carry(pairs: UnheardQuestions, after: string): void {
+    let at = after;
+    for (const [question, reply] of pairs) {
+      const parent = this.parents.get(question.key) ?? ROOT;
+      const old = this.branches.get(parent);
+      const below = this.branches.get(reply.key) ?? { keys: [], chosen: "" };
+      for (const key of below.keys) this.parents.set(key, parent);
+      this.branches.delete(reply.key);
+      const keys = old?.keys.flatMap((key) => (key === question.key ? below.keys : key)) ?? [];
+      const chosen = old?.chosen === question.key ? below.chosen || keys.at(-1) : old?.chosen;
+      if (chosen) this.branches.set(parent, { keys, chosen });
+      else this.branches.delete(parent);
+      this.add(question, at);
+      at = reply.key;
+    }
+  }
+
   replace(message: ThreadMessage): void {
     this.messages.set(message.key, message);
   }
@@ -54,10 +73,10 @@ export class MessageTree {
     return path;
   }
 
-  /** The other versions of a message. */
-  othersOf(key: string): ThreadMessage[] {
+  /** All versions of a message, the oldest first. */
+  versionsOf(key: string): ThreadMessage[] {
     const keys = this.branches.get(this.parents.get(key) ?? ROOT)?.keys ?? [];
-    return keys.flatMap((other) => (other === key ? [] : (this.messages.get(other) ?? [])));
+    return keys.flatMap((version) => this.messages.get(version) ?? []);
   }
 
   /** Which of the versions of a message is shown, counted from 1. */
@@ -66,10 +85,12 @@ export class MessageTree {
     return { number: keys.indexOf(key) + 1, count: keys.length };
   }
 
-  /** Shows the version before (-1) or after (1). */
-  step(key: string, by: 1 | -1): void {
+  /** Shows the version before (-1) or after (1); false when there is none. */
+  step(key: string, by: 1 | -1): boolean {
     const branches = this.branches.get(this.parents.get(key) ?? ROOT);
     const next = branches?.keys[branches.keys.indexOf(key) + by];
-    if (branches && next) branches.chosen = next;
+    if (!branches || !next) return false;
+    branches.chosen = next;
+    return true;
   }
 }

@@ -4,7 +4,7 @@ import { useEffect, useLayoutEffect, useMemo, useRef, useState } from "react";
 import { touchDmPresence } from "../activity";
 import { notifyAgentReplyFinished } from "../agent-replies";
 import type { HostTurn } from "../chat-messages";
-import type { ChatThread, Turn } from "../chat-thread";
+import { type ChatThread, type Turn, unheardQuestions } from "../chat-thread";
 import { parseDedicatedHostPart } from "../dedicated-host";
 import { GoalRunner } from "../goal";
 import { getViewContextIds, useViewContextFetch } from "../view-context";
@@ -13,7 +13,6 @@ import { chatRequestBody } from "./chat-request";
 import { fetchConversationRows, threadMessages } from "./conversation-history";
 import { keepWhileRunning } from "./live-threads";
 import { chatUrl, forgetStop, stopTurn } from "./stop-turn";
-import { unheardQuestions } from "./use-kept-draft";
 
 export interface TurnChoices {
   model: string;

@@ -3,38 +3,20 @@ import { useEffect } from "react";
 import type { ChatAttachment } from "../attachments";
 import {
   type ChatThread,
+  isBegun,
   messageText,
   NO_DRAFT,
   type SentAttachment,
   type ThreadDraft,
   type ThreadMessage,
   type ThreadState,
+  unheardQuestions,
 } from "../chat-thread";
-import { parseDedicatedHostError } from "../dedicated-host";
 import { fetchConversationRows, threadMessages } from "./conversation-history";
 
 const DRAFT = "qor:chat-draft:";
 const DRAFT_FILES = "qor:chat-draft-files:";
 const SENT = "qor:chat-sent:";
-
-const isBegun = ({ id, key, parts }: ThreadMessage) => id !== key || parts.length > 0;
-
-/** Questions that the engine has not begun to answer, each with its reply: they may never have got there. */
-export function unheardQuestions(messages: readonly ThreadMessage[]): [ThreadMessage, ThreadMessage][] {
-  const isLost = (reply: ThreadMessage) => {
-    const { status } = reply;
-    if (isBegun(reply)) return false;
-    // The machine of an agent's owner may answer later all the same.
-    return status.type === "running" || (status.type === "failed" && !parseDedicatedHostError(status.error));
-  };
-  return messages.flatMap((question, at) => {
-    const reply = messages[at + 1];
-    if (question.role !== "user" || !reply || !isLost(reply)) return [];
-    const text = messageText(question);
-    const isWrittenAnew = messages.slice(at + 1).some((later) => later.role === "user" && messageText(later) === text);
-    return isWrittenAnew ? [] : [[question, reply]];
-  });
-}
 
 interface Unheard {
   text: string;

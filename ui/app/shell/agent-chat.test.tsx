@@ -30,12 +30,13 @@ function Shell() {
   return activeAgent && <AgentChat model={model} agent={activeAgent} skin="new" />;
 }
 
-const answerHome = (home: ReturnType<Answering>) =>
+const answerHome = (home: ReturnType<Answering>, chat?: ReturnType<Answering>) =>
   engine.answer(({ path, method }) => {
     if (path.endsWith("/home-conversation")) return home;
     if (path.includes("/home_almanac/messages"))
       return { json: { messages: [{ id: "m1", role: "user", content: "The van is blue" }] } };
     if (!path.startsWith("/api/chat/") || method !== "POST") return {};
+    if (chat) return chat;
     const events = [
       { type: "text-start", id: "t" },
       { type: "text-delta", id: "t", delta: "Noted." },
@@ -95,17 +96,20 @@ it("sends a first message as soon as any request for the agent's home conversati
   expect(sentTo()).toEqual(["home_almanac"]);
 });
 
-it("tells that a message was not sent when its user stops it before the agent's conversation is there", async () => {
-  answerHome("hang");
+it.each([
+  ["the agent's conversation is there", "hang", "Retry", 0],
+  ["the agent has heard it", HOME, "Regenerate", 1],
+] as const)("keeps a message whose user stops it before %s", async (_what, home, offered, sent) => {
+  answerHome(home, "hang");
   await openAndSay("And the boat?");
+  await waitFor(() => expect(turns()).toHaveLength(sent));
   await user.click(await screen.findByTitle("Stop this run"));
-  await screen.findByRole("button", { name: "Retry" });
+  await screen.findByRole("button", { name: offered });
   cleanup();
   render(<Shell />);
   act(() => shell.openAgent(ALMANAC));
   const box = await screen.findByRole<HTMLTextAreaElement>("textbox", { name: /^Message to/ });
   await waitFor(() => expect(box.value).toBe("And the boat?"));
-  expect(sentTo()).toEqual([]);
 });
 
 it.each([
