@@ -554,7 +554,10 @@ it("has a chat's first question ready again when it was lost, in the next new ch
   expect(boxText()).toBe("");
 });
 
-it("has a question ready again that is lost only when the next new chat is open", async () => {
+it.each([
+  ["the next new chat", "open-3", "Who is on call?\n\nIs anybody there?"],
+  ["the agent's conversation", "conv_7", "Who is on call?"],
+])("has a question ready again that is lost only when %s is open", async (_next, next, kept) => {
   const lose: (() => void)[] = [];
   const onItsWay = () => ({ status: 502, after: new Promise<void>((resolve) => void lose.push(resolve)) });
   answerTurns(onItsWay(), onItsWay());
@@ -568,7 +571,7 @@ it("has a question ready again that is lost only when the next new chat is open"
     await waitFor(() => expect(JSON.stringify(turns().at(-1))).toContain(text));
     cleanup();
   }
-  open({ conversationId: "open-3" });
+  open({ conversationId: next });
   await screen.findByRole("textbox", { name: /^Message to/ });
   expect(boxText()).toBe("");
   lose[0]?.();
@@ -578,7 +581,7 @@ it("has a question ready again that is lost only when the next new chat is open"
   expect(boxText()).toBe("Is anybody there?");
   cleanup();
   open({ conversationId: "open-4" });
-  await waitFor(() => expect(boxText()).toBe("Who is on call?\n\nIs anybody there?"));
+  await waitFor(() => expect(boxText()).toBe(kept));
 });
 
 it("does not give back what the agent has got, though its answer was lost", async () => {

@@ -97,27 +97,34 @@ function settle(thread: ChatThread, name: string): void {
   if (ownerOf(name) !== thread) owners.set(name, new WeakRef(thread));
 }
 
-/** Where questions of new chats stay that are still on their way when the next new chat takes the place. */
-const asideOf = (name: string) => (name.endsWith("/") ? [1, 2, 3].map((at) => `${name}left-${at}`) : []);
+/** Where questions of new chats stay that are still on their way when the next chat with the agent takes the place. */
+const asideOf = (thread: ChatThread) => {
+  const agent = places.get(thread)?.agent;
+  return agent === undefined ? [] : [1, 2, 3].map((at) => `${agent}/left-${at}`);
+};
+/** With each agent, the chat that was opened last. */
+const latest = new Map<string, WeakRef<ChatThread>>();
 
-function stepAside(thread: ChatThread, name: string): void {
-  const all = asideOf(name);
+function stepAside(thread: ChatThread): void {
+  const all = asideOf(thread);
   const free = all.find((one) => !localStore.get(SENT + one)) ?? all[0];
   if (free === undefined) return;
   settle(thread, free);
-  keepAside(thread, free, name);
+  keepAside(thread, free);
 }
 
 const isWritten = ({ draft }: ChatThread) => Boolean(draft.getState().text || draft.getState().files.length);
 
-/** A question that was lost comes back into the new chat that has taken the place, if nothing is written there yet. */
-function keepAside(thread: ChatThread, aside: string, name: string): void {
-  if (ownerOf(aside) !== thread) return;
-  const sent = unheardIn(thread.state.getState(), places.get(thread)?.conversationId ?? null);
+/** A question that was lost comes back into the chat that has taken the place, if nothing is written there yet. */
+function keepAside(thread: ChatThread, aside: string): void {
+  const place = places.get(thread);
+  if (!place || ownerOf(aside) !== thread) return;
+  const sent = unheardIn(thread.state.getState(), place.conversationId);
   write(aside, NO_DRAFT, sent);
-  const next = ownerOf(name);
-  if (!sent.length || thread.isRunning || !next || next.isRunning || names.get(next) !== name) return;
-  if (!isWritten(next) && next.state.getState().messages.length === 0) bringBack(next, name);
+  const next = latest.get(place.agent)?.deref();
+  const name = next && names.get(next);
+  if (!sent.length || thread.isRunning || !name || next === thread || next.isRunning || isWritten(next)) return;
+  bringBack(next, name);
 }
 
 function keep(thread: ChatThread): void {
@@ -125,9 +132,9 @@ function keep(thread: ChatThread): void {
   if (!place) return;
   if (place.conversationId && isKnown(thread)) noteConversationKnown(place.conversationId);
   const name = nameFor(thread, place);
-  const aside = asideOf(name).find((one) => one === names.get(thread));
+  const aside = name.endsWith("/") && asideOf(thread).find((one) => one === names.get(thread));
   if (aside) {
-    keepAside(thread, aside, name);
+    keepAside(thread, aside);
     return;
   }
   // Another chat stands there by now.
@@ -147,10 +154,10 @@ function bringBack(thread: ChatThread, name: string): void {
   const sender = ownerOf(name);
   const isSending = sender?.isRunning === true;
   const draft = localStore.get(DRAFT + name);
-  if (isSending && names.get(sender) === name) stepAside(sender, name);
+  if (isSending && names.get(sender) === name) stepAside(sender);
   settle(thread, name);
   const { messages } = thread.state.getState();
-  const lost = [...asideOf(name), name].flatMap((place) => {
+  const lost = [...asideOf(thread), name].flatMap((place) => {
     if (place === name ? isSending : ownerOf(place)?.isRunning) return [];
     const sent = readSent(place);
     if (place !== name && sent.length) {
@@ -199,6 +206,7 @@ export function useKeptDraft(
     const isFirst = !places.has(thread);
     const place = { agent: `${agent}/${projectId ?? ""}`, conversationId };
     places.set(thread, place);
+    latest.set(place.agent, new WeakRef(thread));
     if (isFirst) {
       thread.draft.subscribe(() => keep(thread));
       thread.state.subscribe(() => keep(thread));
