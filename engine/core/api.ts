@@ -114,6 +114,8 @@ export function createApi(app: FastifyInstance, { tokens, people, effort, change
   const room = new BodyRoom();
   const line = new BodyRoom();
   const oneByOne = new OneByOne();
+  /** Long answers that are being written down, by whom they are for. */
+  const writing = new Map<string, Promise<unknown>>();
 
   function register<Kind extends Call>(
     check: ((request: FastifyRequest) => void) | null,
@@ -151,6 +153,11 @@ export function createApi(app: FastifyInstance, { tokens, people, effort, change
           // Those who hung up wait as well.
           const leave = line.hold(caller?.id ?? "", longestHead + lengthOf(request.raw, bodyLimit));
           await oneByOne.next(caller?.id ?? `${route} ${lineOf(apart(request))}`);
+          // Each lies in memory until all of it is written: hundreds that are begun together would fill it.
+          while (caller && writing.has(caller.id)) {
+            await writing.get(caller.id);
+            await oneByOne.next(caller.id);
+          }
           leave();
           // Somebody may have lost their rights while the last of the body was on its way.
           check?.(request);
@@ -181,8 +188,13 @@ export function createApi(app: FastifyInstance, { tokens, people, effort, change
           if (!caller) return work();
           const answered = await effort.count(caller.id, work);
           if (reply.sent || answered === reply || typeof answered !== "object" || answered === null) return answered;
-          const text = await inTurns({ effort, line: oneByOne }, caller.id, writtenAnswer(answered));
-          return reply.type("application/json; charset=utf-8").send(text);
+          const written = inTurns({ effort, line: oneByOne }, caller.id, writtenAnswer(answered));
+          const isWritten = written.catch(() => undefined);
+          writing.set(caller.id, isWritten);
+          void isWritten.then(() => {
+            if (writing.get(caller.id) === isWritten) writing.delete(caller.id);
+          });
+          return reply.type("application/json; charset=utf-8").send(await written);
         },
       });
     };
@@ -206,7 +218,7 @@ export function createApi(app: FastifyInstance, { tokens, people, effort, change
       null,
       (call) => call,
       largestBody.ofStranger,
-      ({ method, url }) => (method === "GET" ? url.replace(/\?.*/s, "") : ""),
+      ({ method, url, raw }) => (method === "GET" ? url.replace(/\?.*/s, "") : String(raw.socket.remotePort)),
     ),
     program: register(null, (call) => call, largestBody.ofProgram, bearerOf),
     user: register(

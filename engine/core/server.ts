@@ -36,7 +36,7 @@ export const largestBody = { ofStranger: 64 * 1024, ofProgram: 1024 * 1024, ofMe
  * Bytes that may be on their way at once: answers, with room for the largest files of a hundred slow readers, and bodies
  * of strangers and programs, which come in at one go. Apart from each other, as anybody can fill the second.
  */
-const usuallyUnderWay = { answers: 512 * 1024 * 1024, bodies: 256 * 1024 * 1024 };
+const usuallyUnderWay = { answers: 512 * 1024 * 1024, bodies: 32 * 1024 * 1024 };
 
 /** After so many pieces of a body they have to be this long on average: each costs a call, however short it is. */
 const freePieces = 10_000;

@@ -40,6 +40,8 @@ export interface PagePolicy {
   allowPermission(request: { permission: string; isMainFrame: boolean; requestingUrl: string }): boolean;
   /** The address of a refused navigation of the main frame. */
   onNavigationRefused?(url: string): void;
+  /** The service that the page lives on, as an origin. It lets every page ask it, so the browser need not ask for leave. */
+  service?: string;
 }
 
 export interface WindowOptions {

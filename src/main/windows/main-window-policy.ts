@@ -1,4 +1,5 @@
 import type { PagePolicy } from "../../shell";
+import { ENGINE_URL } from "../egress/engine-url";
 import {
   isAllowedSubframeNavigation,
   isTrustedRendererUrl,
@@ -22,6 +23,7 @@ export function appPagePolicy(openInBrowser: (url: string) => void): PagePolicy 
     },
     onPopup: openWebUrl,
     onNavigationRefused: openWebUrl,
+    service: ENGINE_URL,
     // The browser knows one answer for all windows of the profile, so they may not differ.
     allowPermission: (request) => shouldGrantRendererPermission({ ...request, ...rendererContext() }),
   };

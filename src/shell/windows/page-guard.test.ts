@@ -389,3 +389,20 @@ test("adds the bearer to the page's own requests below its address, and to no ot
     "/api/later": undefined,
   });
 });
+
+test("asks the page's own service nothing but what the page wants to know", async () => {
+  const service = createServer(({ method }, response) => {
+    // Where connections die without a word, the browser's own question would wait for good.
+    if (method !== "OPTIONS") response.writeHead(200, { "access-control-allow-origin": "*" }).end(method);
+  }).listen(0, "127.0.0.1");
+  await once(service, "listening");
+  const url = `http://127.0.0.1:${(service.address() as AddressInfo).port}`;
+  const other = await desk.open(desk.page("asking.html", ""), {
+    policy: { ...ANY_POLICY, allowPermission, service: url },
+  });
+  const options = '{ method: "PATCH", headers: { authorization: "a", "x-client-request-id": "b" } }';
+  expect(await inPage(other, `fetch("${url}/a", ${options}).then((answer) => answer.text())`)).toBe("PATCH");
+  other.destroy();
+  service.closeAllConnections();
+  service.close();
+});

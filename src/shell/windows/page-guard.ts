@@ -11,6 +11,12 @@ export interface PageBearer {
   token: string;
 }
 
+/** Below an origin or another address. */
+const patternOf = (base: string) => ({ urlPattern: `${base.replace(/[*?\\]/g, "\\$&")}/*` });
+
+/** For as long as the browser remembers it. */
+const LEAVE_SECONDS = "7200";
+
 const withoutFragment = (url: string) => url.split("#", 1)[0] ?? "";
 
 /**
@@ -49,13 +55,33 @@ export class PageGuard {
       { urlPattern: "file:*" },
     ];
     if (this.isOwnPage) guarded.push({ urlPattern: "http*", resourceType: "Image", requestStage: "Response" });
-    if (!this.bearer) return guarded;
-    return [...guarded, { urlPattern: `${this.bearer.baseUrl.replace(/[*?\\]/g, "\\$&")}/*` }];
+    if (this.policy.service) guarded.push(patternOf(this.policy.service));
+    if (this.bearer) guarded.push(patternOf(this.bearer.baseUrl));
+    return guarded;
+  }
+
+  /**
+   * The browser asks a service for leave before most requests, and goes on waiting for the answer when the page has given up.
+   * Where connections die without a word, a few such questions would hold all that the browser allows for the service.
+   */
+  private giveLeave(session: DevToolsSession, { requestId, request }: Protocol.Fetch.RequestPausedEvent): boolean {
+    const { service } = this.policy;
+    if (request.method !== "OPTIONS" || !service || !request.url.startsWith(`${service}/`)) return false;
+    const headers = new Headers(request.headers);
+    const responseHeaders = [
+      { name: "Access-Control-Allow-Origin", value: "*" },
+      { name: "Access-Control-Allow-Methods", value: headers.get("access-control-request-method") ?? "" },
+      { name: "Access-Control-Allow-Headers", value: headers.get("access-control-request-headers") ?? "" },
+      { name: "Access-Control-Max-Age", value: LEAVE_SECONDS },
+    ];
+    letFail(session.send("Fetch.fulfillRequest", { requestId, responseCode: 204, responseHeaders }));
+    return true;
   }
 
   private watch(session: DevToolsSession): void {
     session.on("Fetch.requestPaused", (event) => {
       const { requestId, request, frameId, resourceType, responseHeaders } = event;
+      if (this.giveLeave(session, event)) return;
       if (responseHeaders) {
         const isSvg = responseHeaders.some(({ name, value }) => /^content-type$/i.test(name) && /svg/i.test(value));
         if (isSvg) letFail(session.send("Fetch.failRequest", { requestId, errorReason: "BlockedByResponse" }));

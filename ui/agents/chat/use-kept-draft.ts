@@ -1,5 +1,6 @@
 import { isMadeHere, localStore, noteConversationKnown, readStoredJson } from "@core";
 import { useEffect } from "react";
+import { readAskUserReply } from "../ask-user";
 import type { ChatAttachment } from "../attachments";
 import {
   type ChatThread,
@@ -28,12 +29,13 @@ interface Unheard {
 }
 
 const unheardIn = ({ messages }: ThreadState, sentIn: string | null): Unheard[] =>
-  unheardQuestions(messages).map(([question]) => ({
-    text: messageText(question),
-    files: question.attachments ?? [],
-    sentIn,
-    among: messages.slice(messages.indexOf(question)).filter(({ role }) => role === "user").length,
-  }));
+  unheardQuestions(messages).flatMap(([question]) => {
+    const text = messageText(question);
+    // Its card asks again.
+    if (readAskUserReply(text)) return [];
+    const among = messages.slice(messages.indexOf(question)).filter(({ role }) => role === "user").length;
+    return [{ text, files: question.attachments ?? [], sentIn, among }];
+  });
 
 interface ChatPlace {
   /** The agent, and the project in which it works. */
@@ -158,7 +160,8 @@ function bringBack(thread: ChatThread, name: string): void {
   settle(thread, name);
   const { messages } = thread.state.getState();
   const lost = [...asideOf(thread), name].flatMap((place) => {
-    if (place === name ? isSending : ownerOf(place)?.isRunning) return [];
+    // A chat's own questions stand in it.
+    if (place === name ? isSending || sender === thread : ownerOf(place)?.isRunning) return [];
     const sent = readSent(place);
     if (place !== name && sent.length) {
       owners.delete(place);
