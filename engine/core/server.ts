@@ -202,6 +202,9 @@ export const faultText = (error: unknown) =>
     ? "The engine's disk is full."
     : "The engine could not do this because of a fault of its own.";
 
+/** The quickest first: on a long one, a thousand new connections take three seconds. */
+const quickCurves = "X25519:P-256:P-384";
+
 export type UpgradeHandler = (request: IncomingMessage, socket: Duplex, head: Buffer) => void;
 
 export interface Listener {
@@ -220,7 +223,9 @@ export async function listen(
     if (request.headers.expect && request.httpVersion === "1.1") response.writeContinue();
     app.routing(request, response);
   });
-  const server: Server = certificate ? createSecureServer(certificate, serve) : createServer(serve);
+  const server: Server = certificate
+    ? createSecureServer({ ...certificate, ecdhCurve: quickCurves }, serve)
+    : createServer(serve);
   // Node would answer these itself, as soon as they come.
   server.on("checkContinue", serve).on("checkExpectation", serve);
   if (onUpgrade) server.on("upgrade", onUpgrade);

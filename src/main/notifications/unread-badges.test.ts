@@ -51,6 +51,18 @@ it("shows a read at once and what was read elsewhere when the window gets the fo
   expect(painted.at(-1)).toBe(0);
 });
 
+it("asks the engine at once what was written in a new channel before its socket was there", async () => {
+  badges.start();
+  badges.onConnect("general");
+  await vi.advanceTimersByTimeAsync(1_000);
+  badges.onConnect("general");
+  expect(requests).toBe(1);
+  unreads = { ...unreads, lab: 1 };
+  badges.onConnect("lab");
+  await vi.advanceTimersByTimeAsync(0);
+  expect([requests, painted.at(-1)]).toEqual([2, 4]);
+});
+
 it("never shows missed messages twice after a reconnect", async () => {
   badges.onReconnect();
   localCounts = { general: 2, dev: 1 };

@@ -10,11 +10,13 @@ export interface UnreadCounter {
   isDoubtful(): boolean;
   markRead(slug: string): Promise<boolean>;
   reset(): void;
+  isNew(slug: string): boolean;
   forget(slug: string): void;
 }
 
 export interface UnreadBadges {
   onRead(slug: string): void;
+  onConnect(slug: string): void;
   onReconnect(): void;
   onReset(): void;
   onStranger(slug: string): void;
@@ -35,6 +37,10 @@ export function createUnreadBadges(counter: UnreadCounter, paint: (total: number
 
   const badges: UnreadBadges = {
     onRead: (slug) => repaintAround(counter.markRead(slug)),
+    /** What was written in a new channel before its socket was there is told of by the engine's answer. */
+    onConnect(slug) {
+      if (counter.isNew(slug)) badges.onReconnect();
+    },
     onReconnect: () => repaintAround(counter.refresh({ force: true })),
     /** Comes with a sign-out, and before a sign-in, whose credentials are there a moment later. */
     onReset() {

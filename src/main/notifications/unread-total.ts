@@ -27,6 +27,8 @@ export interface TrayUnread {
   total(): number;
   markRead(slug: string): Promise<boolean>;
   reset(): void;
+  /** Whether the engine's last answer did not name the channel. */
+  isNew(slug: string): boolean;
   /** Whoever is put back into a channel before the engine is asked again hears of it as of a new one. */
   forget(slug: string): void;
   REFRESH_INTERVAL_MS: number;
@@ -141,6 +143,7 @@ export function createTrayUnread({
       named = null;
       baseline = new Map();
     },
+    isNew: (slug) => named?.has(slug) === false,
     forget: (slug) => void named?.delete(slug),
     REFRESH_INTERVAL_MS,
   };

@@ -32,6 +32,7 @@ const AUTH_CLOSE_CODES = [1008, 4001];
 
 export interface UnreadHooks {
   onRead?(slug: string): void;
+  onConnect?(slug: string): void;
   onReconnect?(): void;
   onReset?(): void;
   /** The engine lets the user into the channel no more; nothing is heard of it from here on. */
@@ -290,7 +291,7 @@ export class SocketPool {
       }, HEALTHY_AFTER_MS);
     } else this.resetBackoff(entry);
     keepPulse(entry, this.clock);
-    if (isReconnect) this.callHook((hooks) => hooks.onReconnect?.());
+    this.callHook((hooks) => (isReconnect ? hooks.onReconnect?.() : hooks.onConnect?.(slug)));
     this.pushChange({ slug, connected: true, resuming: entry.resumeSince !== null });
     log.info(`[ws-manager] Connected: #${slug}`);
     const { session, clock } = this;
