@@ -1,5 +1,7 @@
 import { CircleAlert, type LucideIcon } from "lucide-react";
-import type { ComponentProps, ReactNode } from "react";
+import { type ComponentProps, type ReactNode, useEffect } from "react";
+import { onLineBack } from "../session";
+import { useLatest } from "../use-latest";
 import { Button } from "./button";
 import { Icon } from "./icon";
 import { mergeClassNames } from "./merge-class-names";
@@ -31,9 +33,11 @@ export interface FailedStateProps extends ComponentProps<"div"> {
   retryLabel?: string;
 }
 
-/** It did not work: what happened, and another try. */
+/** It did not work: what happened, and another try, which is also made as soon as a broken line is back. */
 export function FailedState(props: FailedStateProps) {
   const { onRetry, retrying, retryLabel = "Retry", className, children, ...rest } = props;
+  const retry = useLatest(onRetry);
+  useEffect(() => onLineBack(() => retry.current?.()), []);
   return (
     <div className={mergeClassNames("blank", className)} role="alert" {...rest}>
       <Icon icon={CircleAlert} className="tone-danger" />

@@ -2,6 +2,7 @@ import { orAborted } from "@shared/or-aborted";
 import { ADMIN_PROXY_HEADER, fetchThroughAdminProxy } from "./admin-proxy";
 import { API_BASE } from "./api-base";
 import { fetchLong } from "./fetch-long";
+import { askAgainOnLineBack } from "./line-back";
 import { acquireMakingKey, acquireRequestKey, isAbort, REQUEST_KEY_HEADER, releaseRequestKey } from "./request-keys";
 import { getUserToken, refreshUserToken } from "./user-auth";
 
@@ -71,10 +72,11 @@ export async function fetchWithTimeout(
   const acquired = acquireRequestKey(method, url, init.body) ?? (makesOne ? acquireMakingKey(url, init.body) : null);
   if (acquired) headers[REQUEST_KEY_HEADER.toLowerCase()] ??= acquired.key;
 
+  const ask = isLong ? fetchLong : fetch;
   const send: Send = async (sent) => {
     const controller = new AbortController();
     const abort = () => controller.abort();
-    const timer = setTimeout(abort, timeout);
+    let timer = setTimeout(abort, timeout);
     if (callerSignal?.aborted) abort();
     else callerSignal?.addEventListener("abort", abort, { once: true });
     try {
@@ -82,7 +84,13 @@ export async function fetchWithTimeout(
       signal.throwIfAborted();
       return await (proxied
         ? orAborted(signal, fetchThroughAdminProxy({ path, method, headers: sent, body: init.body, timeout }))
-        : (isLong ? fetchLong : fetch)(url, { ...init, headers: sent, signal }));
+        : method === "GET"
+          ? askAgainOnLineBack(signal, (attempt) => {
+              clearTimeout(timer);
+              timer = setTimeout(abort, timeout);
+              return ask(url, { ...init, headers: sent, signal: attempt });
+            })
+          : ask(url, { ...init, headers: sent, signal }));
     } catch (error) {
       callerSignal?.removeEventListener("abort", abort);
       await releaseRequestKey(acquired, { error });
