@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { workedMs } from "../../src/shared/worked-ms";
 import type { AgentMind } from "../agents/agent-mind";
 import type { Frame } from "../channels/channel-hub";
 import {
@@ -247,6 +248,22 @@ test("plan mode only reads, and a view is told to the agent only as far as the p
   expect(wordsOf(hidden)).not.toContain("payroll");
 });
 
+test("whoever hangs up on agents that go on has only so much with them in the engine's memory", async () => {
+  const engine = await openSample({ agentSpeed: 1 });
+  const jonas = await signIn(engine, "Jonas");
+  const before = { ...userMessage("q0", "a".repeat(7.9 * 2 ** 20)), role: "assistant" };
+  const hangUp = new AbortController();
+  const ask = async (id: number, signal?: AbortSignal) => {
+    const body = JSON.stringify({ id: `page ${id}`, messages: [before, userMessage(`q${id}`, "night watch")] });
+    const headers = { Authorization: `Bearer ${jonas.token}`, "Content-Type": "application/json" };
+    return (await fetch(`${engine.url}/api/chat/almanac`, { method: "POST", headers, body, signal })).status;
+  };
+  for (let id = 1; id <= 16; id++) expect(await ask(id, hangUp.signal)).toBe(200);
+  hangUp.abort();
+  await new Promise((resolve) => setTimeout(resolve, 200));
+  expect(await ask(17)).toBe(429);
+});
+
 test("a plain text gets a plain text", async () => {
   const engine = await openSample();
   const jonas = await signIn(engine, "Jonas");
@@ -255,6 +272,11 @@ test("a plain text gets a plain text", async () => {
     200,
     "Station 3 reads 3.4 °C, the thermometer in the row 3.5. Its battery has 3.9 V.",
   ]);
+  const words = (start: string) => Array.from({ length: 40_000 }, (_, at) => `${at}${start}`).join(" ");
+  const began = workedMs();
+  const message = `${words("word")}\n\n---\n${words("text")}\n---\nChoose: yes | no`;
+  expect((await jonas.post("/api/chat/almanac", { message })).body).toMatch(/yes$/);
+  expect(workedMs() - began).toBeLessThan(2000);
 });
 
 test("nobody reaches what waits in a channel by naming a conversation after it", async () => {

@@ -114,6 +114,8 @@ export function createApi(app: FastifyInstance, { tokens, people, effort, change
   const room = new BodyRoom();
   const line = new BodyRoom();
   const oneByOne = new OneByOne();
+  /** What is done with a request, and with what it brought, goes on when nobody waits for the answer any more. */
+  const underWay = new WeakMap<FastifyRequest, Promise<unknown>>();
   /** Long answers that are being written down, by whom they are for. */
   const writing = new Map<string, Promise<unknown>>();
 
@@ -128,6 +130,55 @@ export function createApi(app: FastifyInstance, { tokens, people, effort, change
       const [method = "", url = ""] = route.split(" ");
       // Whoever comes back online asks for a ticket for each of their channels.
       const changesSomething = method !== "GET" && !url.endsWith("-ticket");
+      const handle = async (request: FastifyRequest, reply: FastifyReply) => {
+        const caller = callers.get(request);
+        if (caller) effort.add(caller.id, readingTime(request));
+        // Those who hung up wait as well.
+        const leave = line.hold(caller?.id ?? "", longestHead + lengthOf(request.raw, bodyLimit));
+        await oneByOne.next(caller?.id ?? `${route} ${lineOf(apart(request))}`);
+        // Each lies in memory until all of it is written: hundreds that are begun together would fill it.
+        while (caller && writing.has(caller.id)) {
+          await writing.get(caller.id);
+          await oneByOne.next(caller.id);
+        }
+        leave();
+        // Somebody may have lost their rights while the last of the body was on its way.
+        check?.(request);
+        // Nobody reads it any more. What was to be changed is changed all the same.
+        if (method === "GET" && request.raw.socket.destroyed) return reply.hijack();
+        if (caller) effort.refuseBusy(caller.id);
+        if (caller && changesSomething) {
+          if (changes.waitOf(caller.id)) throw new Refusal(429, "That was a lot at once. Try again in a moment.");
+          changes.take(caller.id);
+          const { length } = sentText(request);
+          const mebibytes = length > longestText ? length / 2 ** 20 : 0;
+          if (uploads.waitOf(caller.id, mebibytes))
+            throw new Refusal(429, "These were many large files. Try again in an hour.");
+          uploads.take(caller.id, mebibytes);
+        }
+        const params = z.record(z.string(), z.string()).parse(request.params);
+        const work = () =>
+          answer({
+            ...callFor({
+              params,
+              body: (shape) => parse(shape, request.body),
+              query: (shape) => parse(shape, request.query),
+              request,
+              reply,
+            }),
+            params,
+          });
+        if (!caller) return work();
+        const answered = await effort.count(caller.id, work);
+        if (reply.sent || answered === reply || typeof answered !== "object" || answered === null) return answered;
+        const written = inTurns({ effort, line: oneByOne }, caller.id, writtenAnswer(answered));
+        const isWritten = written.catch(() => undefined);
+        writing.set(caller.id, isWritten);
+        void isWritten.then(() => {
+          if (writing.get(caller.id) === isWritten) writing.delete(caller.id);
+        });
+        return reply.type("application/json; charset=utf-8").send(await written);
+      };
       app.route({
         method,
         url,
@@ -145,56 +196,14 @@ export function createApi(app: FastifyInstance, { tokens, people, effort, change
           if (!caller) return;
           effort.refuseBusy(caller.id);
           const length = lengthOf(request.raw, bodyLimit);
-          if (length) reply.raw.once("close", room.hold(caller.id, length));
+          if (!length) return;
+          const leave = room.hold(caller.id, length);
+          reply.raw.once("close", () => Promise.resolve(underWay.get(request)).then(leave, leave));
         },
-        handler: async (request, reply) => {
-          const caller = callers.get(request);
-          if (caller) effort.add(caller.id, readingTime(request));
-          // Those who hung up wait as well.
-          const leave = line.hold(caller?.id ?? "", longestHead + lengthOf(request.raw, bodyLimit));
-          await oneByOne.next(caller?.id ?? `${route} ${lineOf(apart(request))}`);
-          // Each lies in memory until all of it is written: hundreds that are begun together would fill it.
-          while (caller && writing.has(caller.id)) {
-            await writing.get(caller.id);
-            await oneByOne.next(caller.id);
-          }
-          leave();
-          // Somebody may have lost their rights while the last of the body was on its way.
-          check?.(request);
-          // Nobody reads it any more. What was to be changed is changed all the same.
-          if (method === "GET" && request.raw.socket.destroyed) return reply.hijack();
-          if (caller) effort.refuseBusy(caller.id);
-          if (caller && changesSomething) {
-            if (changes.waitOf(caller.id)) throw new Refusal(429, "That was a lot at once. Try again in a moment.");
-            changes.take(caller.id);
-            const { length } = sentText(request);
-            const mebibytes = length > longestText ? length / 2 ** 20 : 0;
-            if (uploads.waitOf(caller.id, mebibytes))
-              throw new Refusal(429, "These were many large files. Try again in an hour.");
-            uploads.take(caller.id, mebibytes);
-          }
-          const params = z.record(z.string(), z.string()).parse(request.params);
-          const work = () =>
-            answer({
-              ...callFor({
-                params,
-                body: (shape) => parse(shape, request.body),
-                query: (shape) => parse(shape, request.query),
-                request,
-                reply,
-              }),
-              params,
-            });
-          if (!caller) return work();
-          const answered = await effort.count(caller.id, work);
-          if (reply.sent || answered === reply || typeof answered !== "object" || answered === null) return answered;
-          const written = inTurns({ effort, line: oneByOne }, caller.id, writtenAnswer(answered));
-          const isWritten = written.catch(() => undefined);
-          writing.set(caller.id, isWritten);
-          void isWritten.then(() => {
-            if (writing.get(caller.id) === isWritten) writing.delete(caller.id);
-          });
-          return reply.type("application/json; charset=utf-8").send(await written);
+        handler(request, reply) {
+          const work = handle(request, reply);
+          underWay.set(request, work);
+          return work;
         },
       });
     };

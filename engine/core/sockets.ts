@@ -34,6 +34,8 @@ export class Sockets {
   private readonly server = new WebSocketServer({
     noServer: true,
     maxPayload: largestFrame,
+    // Each takes far more room than the letter that it may hold, and browsers send the longest message in some dozens.
+    maxFragments: 256,
     // Of a hundred frames that arrive together one is answered at a time, and what others ask for comes in between.
     allowSynchronousEvents: false,
   });
