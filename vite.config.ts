@@ -2,7 +2,7 @@ import { fileURLToPath } from "node:url";
 import react from "@vitejs/plugin-react";
 import { defineConfig, type Rolldown, type UserConfig } from "vite";
 import { slimEmojiFont } from "./scripts/emoji-font.ts";
-import { modulesOfMainScreen, preloadMainScreen } from "./scripts/main-screen.ts";
+import { compileWhileLoading, modulesOfMainScreen, preloadMainScreen } from "./scripts/main-screen.ts";
 import { styleLayers } from "./scripts/style-layers.ts";
 import { refuseReservedPageEnv } from "./src/shared/reserved-env-keys-build.ts";
 
@@ -29,7 +29,14 @@ const pages = (codeSplitting?: CodeSplitting): UserConfig => ({
       { find: /^\/app\//, replacement: `${at("ui/app")}/` },
     ],
   },
-  plugins: [react(), styleLayers(), preloadMainScreen(), slimEmojiFont(), refuseReservedPageEnv()],
+  plugins: [
+    react(),
+    styleLayers(),
+    preloadMainScreen(),
+    compileWhileLoading(),
+    slimEmojiFont(),
+    refuseReservedPageEnv(),
+  ],
   // Whoever uses this computer can ask the server, and beside the pages lie keys and databases of the one who runs it.
   server: { host: "127.0.0.1", strictPort: false, fs: { allow: ["ui", "src/shared", "node_modules"].map(at) } },
   build: {
@@ -47,12 +54,16 @@ const pages = (codeSplitting?: CodeSplitting): UserConfig => ({
   },
 });
 
-/** What comes in one file, since each costs the page more than its few kilobytes. */
+/**
+ * What comes in one file, since each costs the page more than its few kilobytes. Large ones are worth their cost: they are
+ * compiled side by side.
+ */
 async function fewFiles(): Promise<CodeSplitting> {
   const mainScreen = await modulesOfMainScreen(pages());
   return {
     groups: [
       { name: "react", test: /\/node_modules\/(?:react|react-dom|scheduler)\// },
+      { name: "packages", test: /\/node_modules\//, tags: ["$initial"], includeDependenciesRecursively: false },
       { name: "start", tags: ["$initial"], includeDependenciesRecursively: false },
       { name: "main-screen", test: (id) => mainScreen.has(id), includeDependenciesRecursively: false },
       { name: "common", test: SHARED_BY_SCREENS, minShareCount: 3, maxModuleSize: 20_000 },

@@ -3,12 +3,12 @@ import { build, type Plugin, type Rolldown, type UserConfig } from "vite";
 /** What nearly everybody sees first, and what it shows of an agent. */
 const MAIN_SCREEN = ["/ui/app/shell/chat-page.tsx", "/ui/agents/ossen/ossen-view.tsx"];
 /** Without them the first texts stand in another font for a moment. */
-const FONTS = /\/lato-latin-(?:400|700)-normal-[^/]+\.woff2$/;
+const FONTS = /\/(?:lato-latin-(?:400|700)|geist-mono-latin-wght)-normal-[^/]+\.woff2$/;
 
 type Bundle = Rolldown.OutputBundle;
 
-/** The files that the main screen needs, without those that the page loads by itself. */
-function filesOfMainScreen(bundle: Bundle): Rolldown.OutputChunk[] {
+/** The files that the page loads by itself, and those that it needs besides for the main screen. */
+function filesAtStart(bundle: Bundle): { own: Rolldown.OutputChunk[]; mainScreen: Rolldown.OutputChunk[] } {
   const chunks = Object.values(bundle).filter((file) => file.type === "chunk");
   const reached = new Set<Rolldown.OutputChunk>();
   const reach = (chunk: Rolldown.OutputChunk) => {
@@ -20,13 +20,13 @@ function filesOfMainScreen(bundle: Bundle): Rolldown.OutputChunk[] {
     }
   };
   for (const chunk of chunks) if (chunk.isEntry) reach(chunk);
-  const ownFiles = new Set(reached);
+  const own = [...reached];
   for (const part of MAIN_SCREEN) {
     const chunk = chunks.find(({ moduleIds }) => moduleIds.some((id) => id.endsWith(part)));
     if (!chunk) throw new Error(`${part} is in no file of the build`);
     reach(chunk);
   }
-  return [...reached].filter((chunk) => !ownFiles.has(chunk));
+  return { own, mainScreen: [...reached].slice(own.length) };
 }
 
 /**
@@ -42,7 +42,7 @@ export async function modulesOfMainScreen(config: UserConfig): Promise<Set<strin
   });
   if (!("output" in result)) throw new Error("The pages are built once");
   const bundle = Object.fromEntries(result.output.map((file) => [file.fileName, file]));
-  return new Set(filesOfMainScreen(bundle).flatMap(({ moduleIds }) => moduleIds));
+  return new Set(filesAtStart(bundle).mainScreen.flatMap(({ moduleIds }) => moduleIds));
 }
 
 function linkTo(tag: string): string {
@@ -71,7 +71,7 @@ export function preloadMainScreen(): Plugin {
       handler(html, { bundle }) {
         if (!bundle) return;
         const files = new Set<string>();
-        for (const { fileName, viteMetadata } of filesOfMainScreen(bundle)) {
+        for (const { fileName, viteMetadata } of filesAtStart(bundle).mainScreen) {
           files.add(fileName);
           for (const sheet of viteMetadata?.importedCss ?? []) if (!html.includes(sheet)) files.add(sheet);
         }
@@ -82,6 +82,32 @@ export function preloadMainScreen(): Plugin {
             { tag: "meta", attrs: { name: "main-screen", content: [...files].join(" ") }, injectTo: "head-prepend" },
           ],
         };
+      },
+    },
+  };
+}
+
+/** Has to be the first thing in a file. */
+const COMPILE_ALL = "//# allFunctionsCalledOnLoad\n";
+
+/**
+ * Has the browser compile these files whole while they come, on threads of their own. Otherwise the page's thread stops at
+ * each function that is called for the first time.
+ */
+export function compileWhileLoading(): Plugin {
+  return {
+    name: "compile-while-loading",
+    enforce: "post",
+    generateBundle: {
+      order: "post",
+      handler(_options, bundle) {
+        const { own, mainScreen } = filesAtStart(bundle);
+        for (const chunk of [...own, ...mainScreen]) {
+          chunk.code = COMPILE_ALL + chunk.code;
+          const map = bundle[`${chunk.fileName}.map`];
+          // A line more.
+          if (map?.type === "asset") map.source = String(map.source).replace('"mappings":"', '"mappings":";');
+        }
       },
     },
   };

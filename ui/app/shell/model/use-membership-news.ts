@@ -39,8 +39,11 @@ export function useMembershipNews(shell: ShellSelection, lists: ChannelLists): (
   const areListsRead = Boolean(lists.channels.rows && lists.dms.rows);
   useEffect(() => {
     if (!areListsRead) return;
-    const { channels, dms } = latest.current.lists;
-    void giveBackUnlisted([...(channels.rows ?? []), ...(dms.rows ?? [])]);
+    const idle = requestIdleCallback(() => {
+      const { channels, dms } = latest.current.lists;
+      void giveBackUnlisted([...(channels.rows ?? []), ...(dms.rows ?? [])]);
+    });
+    return () => cancelIdleCallback(idle);
   }, [areListsRead]);
 
   useEffect(() => {

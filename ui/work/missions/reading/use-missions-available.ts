@@ -8,7 +8,10 @@ export function useMissionsAvailable(): boolean {
   useEffect(() => {
     if (isProbed) return;
     isProbed = true;
-    import("./probe-missions").then(({ probeMissionsAvailable }) => probeMissionsAvailable()).catch(() => undefined);
+    // The answer of the last time stands until then, and the screen comes first.
+    requestIdleCallback(() => {
+      import("./probe-missions").then(({ probeMissionsAvailable }) => probeMissionsAvailable()).catch(() => undefined);
+    });
   }, []);
   return useSyncExternalStore(onMissionsAvailability, areMissionsAvailable);
 }
