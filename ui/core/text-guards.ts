@@ -1,3 +1,12 @@
+/** Patterns that name whole scripts take the browser some milliseconds to make, for which every start would wait. */
+function madeWhenUsed(pattern: string, flags: string): () => RegExp {
+  let made: RegExp | undefined;
+  return () => {
+    made ??= new RegExp(pattern, flags);
+    return made;
+  };
+}
+
 const CONTROL_CHARS = /[\0-\x08\x0b\x0c\x0e-\x1f\x7f-\x9f]/g;
 /** No script piles up more than 30 on one character. The browser takes minutes to lay thousands of them out. */
 const MARK = "[\\p{M}\\p{Emoji_Modifier}\\u200C\\u200D]";
@@ -9,7 +18,7 @@ const OPENING = "[\\s\\p{Ps}\\p{Pi}\\p{Pf}]";
 /** What may begin a line. Closing marks may not, even behind a blank. */
 const BEGINNING = "(?:[\"'#&*@\\\\]|[^\\s\\p{Pe}\\p{Pf}\\p{Po}\\p{Lm}\\p{Cf}])";
 /** Where a line may end without doubt, whatever is around. Letters that aren't known here count as parts of a long word. */
-const LINE_ENDS = new RegExp(`\n|(?<!${OPENING})[ \t]+(?=${BEGINNING})|${FREE}{2,}`, "u");
+const lineEnds = madeWhenUsed(`\n|(?<!${OPENING})[ \t]+(?=${BEGINNING})|${FREE}{2,}`, "u");
 /** None that anybody writes; addresses can be as long. */
 const LONG_WORD = 500;
 const LATIN = "\\0-\\u024f\\u2000-\\u20cf";
@@ -25,21 +34,23 @@ const SCRIPTS = [
   "\\p{scx=Hang}",
 ];
 /** Where the letters come from another font, or the width of a blank from what stands before it. */
-const OTHER_LETTERS = new RegExp(
+const otherLetters = madeWhenUsed(
   `(?![${USUAL}])(?:${SCRIPTS.map((script) => `[${script}]+`).join("|")}|([^${USUAL}${SCRIPTS.join("")}])\\1*)|\t`,
   "gu",
 );
 /** Where Latin letters or digits follow them. */
-const LATIN_AGAIN = new RegExp(`[^${LATIN}][\\0-/:-@[-\`{-\\u00bf\\u2000-\\u20cf]*[\\dA-Za-z\\u00c0-\\u024f]`, "g");
+const latinAgain = madeWhenUsed(`[^${LATIN}][\\0-/:-@[-\`{-\\u00bf\\u2000-\\u20cf]*[\\dA-Za-z\\u00c0-\\u024f]`, "g");
 const FROM_RIGHT = "\\u0590-\\u08ff\\u200f\\ufb1d-\\ufdff\\ufe70-\\ufefc\\u{10800}-\\u{10fff}\\u{1e800}-\\u{1efff}";
 /** Words in a row that run from right to left, with the numbers and signs behind them. */
-const BACKWARDS = new RegExp(`[${FROM_RIGHT}][${FROM_RIGHT}\\0-@[-\`{-\\u00bf\\u2000-\\u200d\\u2010-\\u20cf]*`, "gu");
+const backwards = madeWhenUsed(`[${FROM_RIGHT}][${FROM_RIGHT}\\0-@[-\`{-\\u00bf\\u2000-\\u200d\\u2010-\\u20cf]*`, "gu");
 /** These run from left to right even there. */
 const NUMBER = /[\p{N}\u0600-\u0605\u066b\u066c\u06dd]+/gu;
 /** In the shortest paragraph each of these costs as if it stood in one of so many letters. */
 const LEAST_LENGTH = 16_000;
 /** One or two seconds, and in a long paragraph as many again with each key. */
 const MOST_EFFORT = 4e9;
+/** Fewer letters never cost as much, however often they change. */
+const LEAST_COSTLY = 16_000;
 /** What turns of direction cost, times their square. */
 const TURN_EFFORT = 12;
 /** Unseen signs that turn the direction of writing, as some programs put around names, or hold letters together; piled marks. */
@@ -74,16 +85,16 @@ export const shownText = (value: unknown): string => stripControlChars(value).re
 export const wrappingEffort = (text: string): number =>
   text.length < LONG_WORD
     ? 0
-    : text.split(LINE_ENDS).reduce((effort, { length }) => (length < LONG_WORD ? effort : effort + length ** 2), 0);
+    : text.split(lineEnds()).reduce((effort, { length }) => (length < LONG_WORD ? effort : effort + length ** 2), 0);
 
 const countOf = (text: string, pattern: RegExp): number => text.match(pattern)?.length ?? 0;
 
 /** How often a paragraph changes between the directions of writing. */
 export const turnsIn = (paragraph: string): number =>
-  (paragraph.match(BACKWARDS) ?? []).reduce((turns, words) => turns + 1 + countOf(words, NUMBER), 0);
+  (paragraph.match(backwards()) ?? []).reduce((turns, words) => turns + 1 + countOf(words, NUMBER), 0);
 
 const layoutEffort = (paragraph: string): number => {
-  const changes = countOf(paragraph, OTHER_LETTERS) + countOf(paragraph, LATIN_AGAIN);
+  const changes = countOf(paragraph, otherLetters()) + countOf(paragraph, latinAgain());
   return changes * (paragraph.length + LEAST_LENGTH) + TURN_EFFORT * turnsIn(paragraph) ** 2;
 };
 
@@ -92,6 +103,7 @@ const layoutEffort = (paragraph: string): number => {
  * longer the paragraph, the more each change costs. Nobody writes so; a whole book of Hebrew with English names costs half.
  */
 export const holdsUpWindow = (text: string): boolean =>
+  text.length > LEAST_COSTLY &&
   text.split("\n").reduce((effort, paragraph) => effort + layoutEffort(paragraph), 0) > MOST_EFFORT;
 
 /** The browser takes many seconds to lay out tens of thousands of them, and as long again with each key that is typed there. */

@@ -1,6 +1,7 @@
 import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
+import { runInNewContext } from "node:vm";
 import { afterAll, expect, test } from "vitest";
 import { placeholderKey, placeholderUrl, windowNames } from "./placeholder";
 import { writePreferences } from "./preferences";
@@ -18,6 +19,19 @@ test.each(["main", "box"])(
     expect(placeholderKey(url)).toBe("key");
   },
 );
+
+test("a window that may keep nothing has its colour all the same", () => {
+  const url = new URL(placeholderUrl({ kind: "box", backgroundColor: "#fedcba" }, "key", profile));
+  const window = {
+    document: { bgColor: "" },
+    location: url,
+    get localStorage() {
+      throw new Error("Access is denied for this document");
+    },
+  };
+  runInNewContext(/<script>(.*)<\/script>/.exec(decodeURI(url.search))?.[1] ?? "", window);
+  expect(window.document.bgColor).toBe("fedcba");
+});
 
 test("a window opens where it stood under its other name", () => {
   const path = join(profile, "Default", "Preferences");

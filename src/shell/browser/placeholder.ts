@@ -4,7 +4,12 @@ import { pathToFileURL } from "node:url";
 
 /** Stands in the address of each first page. */
 export const MARK = "-tamberlyn-page-";
-const PAGE = "<title>Tamberlyn</title><script>document.bgColor=location.hash.slice(1,7)</script>";
+/**
+ * While the program's pages are still on their way, the browser learns how names are sorted and reads what the pages have
+ * stored. Both would otherwise hold up the first screen.
+ */
+const AHEAD = "''.localeCompare('');try{localStorage.length+sessionStorage.length}catch{}";
+const PAGE = `<title>Tamberlyn</title><script>document.bgColor=location.hash.slice(1,7);${AHEAD}</script>`;
 const FILE = "Tamberlyn.html";
 
 /** A dot would part groups from each other in what the browser keeps under a window's name. */
