@@ -79,6 +79,13 @@ export function registerFiles(api: Api, engine: Engine): void {
     };
   });
 
+  /** A whole channel opens the same picture in one moment. */
+  let latest: { id: string; content: Buffer } | undefined;
+  const contentOf = (id: string): Buffer | undefined => {
+    if (latest?.id !== id) latest = store.get("SELECT id, content FROM attachments WHERE id = ?", id);
+    return latest?.content;
+  };
+
   api.open("GET /api/channels/attachment/:id", async ({ params, reply }) => {
     const { uploader_id, file_size = 0 } =
       store.get<{ uploader_id: string; file_size: number }>(
@@ -86,8 +93,8 @@ export function registerFiles(api: Api, engine: Engine): void {
         params.id,
       ) ?? {};
     if (file_size > longestAtOnce) await engine.line.next(`files of ${uploader_id}`);
-    const file = store.get<{ file_name: string; file_type: string; content: Buffer }>(
-      `SELECT a.file_name, a.file_type, a.content FROM attachments a
+    const file = store.get<{ id: string; file_name: string; file_type: string }>(
+      `SELECT a.id, a.file_name, a.file_type FROM attachments a
        JOIN channels c ON c.id = a.channel_id AND c.status <> 'deleted' WHERE a.id = ?`,
       params.id,
     );
@@ -103,7 +110,7 @@ export function registerFiles(api: Api, engine: Engine): void {
         "Content-Security-Policy": "default-src 'none'; sandbox",
         "Cache-Control": "private, max-age=86400",
       })
-      .send(file.content);
+      .send(contentOf(file.id));
   });
 
   api.user("GET /api/channels/:slug/files", ({ person, params }) => ({

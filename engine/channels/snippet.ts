@@ -4,9 +4,13 @@ const shownWords = 24;
 /** So far from its first hit on a text is looked through for a better place. */
 const readWords = 500;
 
+/** Nobody looks for longer words. Thousands of accents on one letter take seconds to be brought into their order. */
+const comparedLetters = 1_000;
+
 /** Letters as the text index compares them. */
 export const folded = (text: string): string =>
   text
+    .slice(0, comparedLetters)
     .normalize("NFD")
     .replace(/\p{M}+/gu, "")
     .toLowerCase();

@@ -6,6 +6,7 @@ import { workedMs } from "../../src/shared/worked-ms";
 import type { AgentMind } from "../agents/agent-mind";
 import { judgeGoal } from "../chats/goal";
 import { openEngine, openSample, signIn, TestClient, userMessage } from "../test-client";
+import { holds } from "../workflows/expression";
 import { OneByOne } from "./limits/one-by-one";
 import { PersonAllowances } from "./limits/person-allowances";
 
@@ -22,14 +23,21 @@ test("a search of a million words ends at once", async () => {
   expect(workedMs() - started).toBeLessThan(2000);
 });
 
-test("a message that says one word again and again is found at once", async () => {
+/** Five seconds to bring them into their order. */
+const accents = "\u0301".repeat(40_000) + "\u0323".repeat(40_000);
+
+test.each([
+  ["says one word again and again", "a ".repeat(40_000), "a", "«a» «a» "],
+  ["piles accents on a letter", `frost a${accents}`, "frost", "«frost» a"],
+])("a message that %s is found at once", async (_what, content, query, snippet) => {
   const bo = await signIn(await openEngine(), "Bo");
   const socket = await bo.socket("lab");
-  socket.send({ type: "message", content: "a ".repeat(40_000) });
+  socket.send({ type: "message", content });
   await socket.next("message");
   const started = workedMs();
-  const { body } = await bo.get("/api/me/search/messages?q=a");
-  expect(body.results[0].snippet).toMatch(/^«a» «a» /);
+  const { body } = await bo.get(`/api/me/search/messages?q=${query}`);
+  expect(body.results[0].snippet.startsWith(snippet)).toBe(true);
+  expect(holds("{{said}} == 'frost'", { said: content })).toBe(false);
   expect(workedMs() - started).toBeLessThan(1000);
 });
 
@@ -125,13 +133,15 @@ test("what strangers begin to send and never end does not end a member's slow up
 test("whoever asks for many things in one moment does not keep the others waiting for all of them", async () => {
   const engine = await openEngine();
   const [bo, cy] = await Promise.all([signIn(engine, "Bo"), signIn(engine, "Cy")]);
-  const raw = connect(Number(new URL(engine.url).port), "127.0.0.1");
-  onTestFinished(() => void raw.destroy());
   let answers = "";
-  raw.on("data", (data) => (answers += String(data)));
   const given = () => answers.split("HTTP/1.1 200").length - 1;
   const most = 500;
-  raw.write(`GET /api/channels HTTP/1.1\r\nHost: a\r\nAuthorization: Bearer ${bo.token}\r\n\r\n`.repeat(most));
+  for (let begun = 0; begun < most; begun += 100) {
+    const raw = connect(Number(new URL(engine.url).port), "127.0.0.1");
+    onTestFinished(() => void raw.destroy());
+    raw.on("data", (data) => (answers += String(data)));
+    raw.write(`GET /api/channels HTTP/1.1\r\nHost: a\r\nAuthorization: Bearer ${bo.token}\r\n\r\n`.repeat(100));
+  }
   await vi.waitFor(() => expect(given()).toBeGreaterThan(0), { interval: 1 });
   expect((await cy.get("/api/channels")).status).toBe(200);
   expect(given()).toBeLessThan(most / 2);

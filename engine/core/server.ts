@@ -39,7 +39,7 @@ export const largestBody = { ofStranger: 64 * 1024, ofProgram: 1024 * 1024, ofMe
 const usuallyUnderWay = { answers: 512 * 1024 * 1024, bodies: 32 * 1024 * 1024 };
 
 /** After so many pieces of a body they have to be this long on average: each costs a call, however short it is. */
-const freePieces = 10_000;
+const freePieces = 1_000;
 const shortestPiece = 64;
 
 function refuseCrumbs(request: IncomingMessage): void {
@@ -63,6 +63,8 @@ export const readingTime = (request: FastifyRequest): number => readingTimes.get
 
 /** An answer from this many characters on is sent compressed: long lists repeat their field names in every row. */
 const longText = 16 * 1024;
+/** Of such bodies one is read at a time, whoever sends them: a hundred people may upload a picture in one moment. */
+const veryLongText = 1024 * 1024;
 const compress = promisify(gzip);
 const takesGzip = /\bgzip\b(?!\s*;\s*q=0(\.0*)?\s*(,|$))/i;
 
@@ -128,7 +130,8 @@ export function createLimitedApp(mostUnderWay = usuallyUnderWay): FastifyInstanc
       const leave = unread.hold(sender, body.length);
       await toRead.next(sender);
       leave();
-    } else if (body.length > longText) await toRead.next(String(request.headers.authorization));
+    } else if (body.length > longText)
+      await toRead.next(body.length > veryLongText ? sender : String(request.headers.authorization));
     const begun = workedMs();
     const text = String(body);
     sentTexts.set(request, text);

@@ -4,11 +4,21 @@ type Test = (left: string, right: string) => boolean;
 
 const plain = (text: string) => text.trim().toLowerCase();
 
+/** Thousands of accents on one letter take seconds to be brought into their order. */
+const comparedByLetters = 1_000;
+
+function compareTexts(one: string, other: string): number {
+  const order = one.slice(0, comparedByLetters).localeCompare(other.slice(0, comparedByLetters));
+  if (order) return order;
+  const [restOfOne, restOfOther] = [one.slice(comparedByLetters), other.slice(comparedByLetters)];
+  return restOfOne === restOfOther ? 0 : restOfOne < restOfOther ? -1 : 1;
+}
+
 /** Numbers are compared as numbers, everything else as text in any letter case. */
 function compare(left: string, right: string): number {
   const [one, other] = [Number(left), Number(right)];
   if (left.trim() && right.trim() && !Number.isNaN(one) && !Number.isNaN(other)) return one - other;
-  return plain(left).localeCompare(plain(right));
+  return compareTexts(plain(left), plain(right));
 }
 
 /** Longer ones first: "not contains" holds "contains". */

@@ -9,6 +9,9 @@ const most = 64 * 1024 * 1024;
 const roomOfEach = 32 * 1024;
 const sentAhead = new SlowConnections(most);
 
+/** Whoever sends more ahead on one connection is no browser, and to read each takes longer than to send it. */
+const mostAhead = 100;
+
 /** So many requests begin in one turn of the loop, in which only one new connection is let in. */
 const mostInTurn = 10;
 const waiting: (() => void)[] = [];
@@ -51,7 +54,8 @@ export function inOrder(serve: RequestListener): RequestListener {
       else inTurn(() => serve(request, response));
     };
     const line = lines.get(socket);
-    if (line) {
+    if (line?.length === mostAhead) socket.destroy();
+    else if (line) {
       line.push(begin);
       sentAhead.hold(socket, response, roomOfEach);
       // Afterwards, as Node goes on reading at the end of each request.

@@ -21,8 +21,10 @@ export function TypedAnswer({ onEnter, ...field }: TypedAnswerProps) {
   );
 }
 
+export const answerTo = (requestId: string) => `answer:${requestId}`;
+
 export interface AnswerFieldProps {
-  /** The question's id: what is written stays with it until it is sent. */
+  /** The question's id: what is written stays with it until the question is answered. */
   requestId: string;
   label: string;
   placeholder: string;
@@ -32,12 +34,10 @@ export interface AnswerFieldProps {
 
 /** One typed answer, sent by its button or by Enter. */
 export function AnswerField({ requestId, label, placeholder, onSend, children }: AnswerFieldProps) {
-  const [text, setText] = useKeptText(`answer:${requestId}`);
+  const [text, setText] = useKeptText(answerTo(requestId));
   const answer = text.trim();
   const send = () => {
-    if (!answer) return;
-    onSend(answer);
-    setText("");
+    if (answer) onSend(answer);
   };
   return (
     <div className="ask-answer">

@@ -1,7 +1,7 @@
-import { agentCallName, Button, Icon, IconButton, mergeClassNames, writeOn } from "@core";
+import { agentCallName, Button, Icon, IconButton, mergeClassNames, useKeptText, writeOn } from "@core";
 import { Bell, BellOff, MessageCircleQuestionMark } from "lucide-react";
-import { type ReactNode, useMemo, useRef, useState } from "react";
-import { AnswerField } from "./answer-field";
+import { type ReactNode, useEffect, useMemo, useRef, useState } from "react";
+import { AnswerField, answerTo } from "./answer-field";
 import { renderAskText } from "./ask-text";
 import {
   type AskUserAnswer,
@@ -50,6 +50,10 @@ export function AskUserCard(props: AskUserCardProps) {
   // An answer that has not come through counts only as long as its user may give one.
   const answered = wasResolved || (given !== null && onRespond !== undefined);
   const card = useRef<HTMLElement>(null);
+  const [written, write] = useKeptText(answerTo(requestId));
+  useEffect(() => {
+    if (resolved && written) write("");
+  }, [resolved, written, write]);
 
   const respond = (answer: AskUserAnswer) => {
     if (answered) return;

@@ -58,17 +58,24 @@ it("takes a typed answer, though not while a character is being composed", async
   expect(answers).toEqual(["hello"]);
 });
 
-it("keeps a half-written answer for whoever looks something up first, until it is sent", async () => {
+it("keeps a typed answer for whoever looks something up first, until the question is answered", async () => {
   const question = { type: "text_input" as const };
-  const { unmount } = ask(question);
+  const askAgain = (props?: Partial<AskUserCardProps>) => ask(question, { requestId: "ask_2", ...props });
+  const value = () => screen.getByRole<HTMLInputElement>("textbox").value;
+  const { unmount } = askAgain();
   await userEvent.type(screen.getByRole("textbox"), "the blue");
   unmount();
-  const { answers, unmount: close } = ask(question);
+  const { answers, unmount: close } = askAgain();
   await userEvent.type(screen.getByRole("textbox"), " one{Enter}");
   expect(answers).toEqual(["the blue one"]);
   close();
-  ask(question);
-  expect(screen.getByRole("textbox")).toHaveProperty("value", "");
+  // It never got there.
+  const { unmount: closeAgain } = askAgain();
+  expect(value()).toBe("the blue one");
+  closeAgain();
+  askAgain({ resolved: true }).unmount();
+  askAgain();
+  expect(value()).toBe("");
 });
 
 describe("a form", () => {

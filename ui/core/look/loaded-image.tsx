@@ -1,4 +1,5 @@
-import type { ComponentProps, SyntheticEvent } from "react";
+import { type ComponentProps, type RefObject, type SyntheticEvent, useEffect, useRef } from "react";
+import { onLineBack } from "../session";
 
 /** In pixels. Of those below, the browser draws dozens without a halt. */
 export const LARGE_PICTURE = 20_000_000;
@@ -21,13 +22,46 @@ function show({ currentTarget: picture }: SyntheticEvent<HTMLImageElement>) {
   else picture.style.opacity = "";
 }
 
+/** After this, and after twice as long each time: a large one on a slow line needs its time. */
+const ASK_ANEW_MS = 15_000;
+
+/** The connection on which it is to come may be dead without anybody being told. */
+function useAskedAnew(picture: RefObject<HTMLImageElement | null>): void {
+  useEffect(() => {
+    let wait = ASK_ANEW_MS;
+    let timer: ReturnType<typeof setTimeout>;
+    const askAnew = () => {
+      const shown = picture.current;
+      if (!shown || shown.complete) return;
+      const { src } = shown;
+      // Only without an address is the connection let go; an empty one would be an error.
+      shown.removeAttribute("src");
+      requestAnimationFrame(() => shown.setAttribute("src", src));
+    };
+    const look = () => {
+      askAnew();
+      wait *= 2;
+      timer = setTimeout(look, wait);
+    };
+    timer = setTimeout(look, wait);
+    const stop = onLineBack(askAnew);
+    return () => {
+      clearTimeout(timer);
+      stop();
+    };
+  }, [picture]);
+}
+
 /**
  * A picture that is drawn when all of it has come, and not over and again while it does: only then is it known how large it
  * is, and whether the window can take it. Who has the screen read finds it at once.
  */
 export function LoadedImage({ onLoad, onError, style, alt, ...rest }: ComponentProps<"img">) {
+  const picture = useRef<HTMLImageElement>(null);
+  useAskedAnew(picture);
   return (
     <img
+      ref={picture}
       {...rest}
       alt={alt}
       style={{ ...style, opacity: 0 }}

@@ -23,17 +23,20 @@ beforeEach(() => {
   engine.answer(() => ({}));
 });
 
-it("asks once more what a dead connection keeps from its answer, once the line is back, and changes nothing twice", async () => {
-  const host = installFakeHost();
-  engine.answer(() => "hang");
-  const [question, change] = [fetchWithTimeout("/api/a"), fetchWithTimeout("/api/b", { method: "POST" })];
-  change.catch(() => undefined);
-  await vi.waitFor(() => expect(engine.requests).toHaveLength(2));
-  engine.answer(() => ({ json: "here" }));
-  for (const connected of [false, true]) host.push("onConnectionChange", { slug: "lab", connected });
-  expect(await (await question).json()).toBe("here");
-  expect(engine.requests.map(({ path }) => path)).toEqual(["/api/a"]);
-});
+it.each(["hang", "halt"] as const)(
+  "asks once more what a dead connection keeps from its answer (%s), once the line is back, and changes nothing twice",
+  async (end) => {
+    const host = installFakeHost();
+    engine.answer(() => end);
+    const [question, change] = [fetchWithTimeout("/api/a"), fetchWithTimeout("/api/b", { method: "POST" })];
+    change.catch(() => undefined);
+    await vi.waitFor(() => expect(engine.requests).toHaveLength(2));
+    engine.answer(() => ({ json: "here" }));
+    for (const connected of [false, true]) host.push("onConnectionChange", { slug: "lab", connected });
+    expect(await (await question).json()).toBe("here");
+    expect(engine.requests.flatMap(({ path, method }) => (method === "HEAD" ? [] : path))).toEqual(["/api/a"]);
+  },
+);
 
 describe("credentials", () => {
   it("adds the user's token unless the caller brings a credential", async () => {

@@ -2,12 +2,12 @@ import { orAborted } from "@shared/or-aborted";
 import { ADMIN_PROXY_HEADER, fetchThroughAdminProxy } from "./admin-proxy";
 import { API_BASE } from "./api-base";
 import { fetchLong } from "./fetch-long";
-import { askAgainOnLineBack } from "./line-back";
+import { askUntilAnswered } from "./line-back";
 import { acquireMakingKey, acquireRequestKey, isAbort, REQUEST_KEY_HEADER, releaseRequestKey } from "./request-keys";
 import { getUserToken, refreshUserToken } from "./user-auth";
 
 export interface RequestOptions extends RequestInit {
-  /** Milliseconds until the answer's head must be there; a body may take longer. */
+  /** Milliseconds until the answer's head must be there; a body may take longer, as long as it comes. */
   timeout?: number;
   /** A 401 is given back as it is, without another try. */
   _noAuthRetry?: boolean;
@@ -15,6 +15,28 @@ export interface RequestOptions extends RequestInit {
   makesOne?: boolean;
   /** Its answer may take minutes, as an agent's does. */
   isLong?: boolean;
+}
+
+const LONGEST_HALT_MS = 30_000;
+
+/** An answer of which all has come: the line may die without a word behind its head. */
+async function fetchWhole(url: string, init: RequestInit, onPiece: () => void): Promise<Response> {
+  const response = await fetch(url, init);
+  onPiece();
+  const reader = response.body?.getReader();
+  if (!reader) return response;
+  const pieces: Uint8Array[] = [];
+  for (let piece = await reader.read(); !piece.done; piece = await reader.read()) {
+    onPiece();
+    pieces.push(piece.value);
+  }
+  const whole = new Uint8Array(pieces.reduce((length, piece) => length + piece.length, 0));
+  let at = 0;
+  for (const piece of pieces) {
+    whole.set(piece, at);
+    at += piece.length;
+  }
+  return new Response(whole, response);
 }
 
 type Send = (headers: Record<string, string>) => Promise<Response>;
@@ -72,25 +94,32 @@ export async function fetchWithTimeout(
   const acquired = acquireRequestKey(method, url, init.body) ?? (makesOne ? acquireMakingKey(url, init.body) : null);
   if (acquired) headers[REQUEST_KEY_HEADER.toLowerCase()] ??= acquired.key;
 
-  const ask = isLong ? fetchLong : fetch;
   const send: Send = async (sent) => {
     const controller = new AbortController();
+    const { signal } = controller;
     const abort = () => controller.abort();
     let timer = setTimeout(abort, timeout);
+    const waitFor = (ms: number) => {
+      clearTimeout(timer);
+      timer = setTimeout(abort, ms);
+    };
     if (callerSignal?.aborted) abort();
     else callerSignal?.addEventListener("abort", abort, { once: true });
+    const ask = (attempt: AbortSignal) => {
+      waitFor(timeout);
+      const request = { ...init, headers: sent, signal: attempt };
+      return isLong
+        ? fetchLong(url, request)
+        : fetchWhole(url, request, () => waitFor(Math.max(timeout, LONGEST_HALT_MS)));
+    };
     try {
-      const { signal } = controller;
       signal.throwIfAborted();
-      return await (proxied
-        ? orAborted(signal, fetchThroughAdminProxy({ path, method, headers: sent, body: init.body, timeout }))
-        : method === "GET"
-          ? askAgainOnLineBack(signal, (attempt) => {
-              clearTimeout(timer);
-              timer = setTimeout(abort, timeout);
-              return ask(url, { ...init, headers: sent, signal: attempt });
-            })
-          : ask(url, { ...init, headers: sent, signal }));
+      if (proxied)
+        return await orAborted(
+          signal,
+          fetchThroughAdminProxy({ path, method, headers: sent, body: init.body, timeout }),
+        );
+      return await (method === "GET" && !isLong ? askUntilAnswered(signal, ask) : ask(signal));
     } catch (error) {
       callerSignal?.removeEventListener("abort", abort);
       await releaseRequestKey(acquired, { error });

@@ -1,4 +1,21 @@
+import { API_BASE } from "./api-base";
 import { bridge } from "./bridge";
+
+/** The browser has so many connections to the engine for requests, and as many for pictures. */
+const CONNECTIONS = 6;
+const ANSWERED_AFTER_MS = 2_000;
+
+/**
+ * After a silent line all of them may be dead without anybody being told, and hold whatever is asked next. Each gets a
+ * question, and the browser ends those that don't answer.
+ */
+function tryConnections(): void {
+  for (const credentials of Array.from({ length: CONNECTIONS }, () => ["omit", "include"] as const).flat()) {
+    const signal = AbortSignal.timeout(ANSWERED_AFTER_MS);
+    const question = { method: "HEAD", mode: "no-cors", credentials, cache: "no-store", signal } as const;
+    fetch(`${API_BASE}/api/health`, question).catch(() => undefined);
+  }
+}
 
 const listeners = new Set<{ lookAgain: () => void }>();
 let host: ReturnType<typeof bridge>;
@@ -11,7 +28,10 @@ function listen(): void {
   host?.onConnectionChange?.(({ connected }) => {
     const isBack = connected && isBroken;
     isBroken = !connected;
-    if (isBack) for (const { lookAgain } of [...listeners]) lookAgain();
+    if (!isBack) return;
+    // What is asked by others waits behind these.
+    tryConnections();
+    for (const { lookAgain } of [...listeners]) lookAgain();
   });
 }
 
@@ -26,23 +46,35 @@ export function onLineBack(lookAgain: () => void): () => void {
   return () => void listeners.delete(listener);
 }
 
+/** Most answers are there by then. */
+const ASK_AGAIN_MS = 5_000;
+
 /**
- * Asks once more when the line stands again: the connection on which it was asked may be dead without anybody being told.
- * Only for questions that change nothing.
+ * Asks once more, on another connection, when nothing has come for some seconds and when the line stands again: the first
+ * connection may be dead without anybody being told. The first whole answer counts. Only for questions that change nothing.
  */
-export async function askAgainOnLineBack<Answer>(
+export function askUntilAnswered<Answer>(
   signal: AbortSignal,
   ask: (signal: AbortSignal) => Promise<Answer>,
 ): Promise<Answer> {
-  for (;;) {
-    const attempt = new AbortController();
-    const stop = onLineBack(() => attempt.abort());
-    try {
-      return await ask(AbortSignal.any([signal, attempt.signal]));
-    } catch (error) {
-      if (!attempt.signal.aborted || signal.aborted) throw error;
-    } finally {
+  return new Promise((resolve, reject) => {
+    const over = new AbortController();
+    let open = 0;
+    const attempt = () => {
+      open++;
+      ask(AbortSignal.any([signal, over.signal])).then(
+        (answer) => end(() => resolve(answer)),
+        (error) => --open === 0 && end(() => reject(error)),
+      );
+    };
+    const end = (settle: () => void) => {
+      settle();
+      clearTimeout(timer);
       stop();
-    }
-  }
+      over.abort();
+    };
+    const timer = setTimeout(attempt, ASK_AGAIN_MS);
+    const stop = onLineBack(attempt);
+    attempt();
+  });
 }

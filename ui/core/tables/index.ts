@@ -1,4 +1,5 @@
 export * from "./check-list";
+export * from "./compare-texts";
 export * from "./filter-bar";
 export * from "./pager";
 export { ShownPart } from "./shown-part";

@@ -1,3 +1,5 @@
+import { compareTexts } from "./compare-texts";
+
 export type SortValue = string | number | null | undefined;
 
 export interface Sort {
@@ -11,10 +13,8 @@ export function nextSort(sort: Sort | null, column: string): Sort | null {
   return sort.direction === "ascending" ? { column, direction: "descending" } : null;
 }
 
-const collator = new Intl.Collator(undefined, { numeric: true, sensitivity: "base" });
-
 const compare = (one: string | number, other: string | number) =>
-  typeof one === "number" && typeof other === "number" ? one - other : collator.compare(String(one), String(other));
+  typeof one === "number" && typeof other === "number" ? one - other : compareTexts(String(one), String(other));
 
 /** Rows without a value come last whichever way the others run; equal ones keep their order. */
 export function sortRows<T>(rows: readonly T[], sortBy: (row: T) => SortValue, direction: Sort["direction"]): T[] {

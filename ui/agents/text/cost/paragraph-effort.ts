@@ -16,6 +16,9 @@ const COLUMNS = /^(?=.*-)(?=.*\|)[\s|:\-+*>\d.)]+$/;
 /** How much less than a mark these cost. */
 const SHARE = { look: 1 / 3, searched: 1 / 10 };
 const PARTS_OF_REFERENCE = 10;
+/** Each becomes a link of its own. */
+const MAIL_ADDRESSES = /\w@\w/g;
+const PARTS_OF_ADDRESS = 3;
 
 export const count = (text: string, pattern: RegExp): number => text.match(pattern)?.length ?? 0;
 
@@ -62,6 +65,7 @@ export class ParagraphEffort {
     if (COLUMNS.test(line)) this.columns = Math.max(this.columns, bars);
     // Every row of a table gets all cells, however few it names.
     const added = Math.max(0, this.columns - bars);
-    return 1 + marks + count(line, PARTS) + PARTS_OF_REFERENCE * count(line, REFERENCES) + added;
+    const links = PARTS_OF_REFERENCE * count(line, REFERENCES) + PARTS_OF_ADDRESS * count(line, MAIL_ADDRESSES);
+    return 1 + marks + count(line, PARTS) + links + added;
   }
 }

@@ -26,8 +26,8 @@ export function held() {
   return { until, release };
 }
 
-/** "drop" breaks the connection, "hang" never answers. */
-export type Answering = (request: EngineRequest) => EngineAnswer | "drop" | "hang";
+/** "drop" breaks the connection, "hang" never answers, "halt" has only begun to. */
+export type Answering = (request: EngineRequest) => EngineAnswer | "drop" | "hang" | "halt";
 
 /** The task boards say whose answer it is. */
 export const CREWLINE_HEADERS = {
@@ -54,6 +54,10 @@ export async function startFakeEngine() {
     requests.push(request);
     const answer = answering(request);
     if (answer === "hang") return;
+    if (answer === "halt") {
+      outgoing.write("{");
+      return;
+    }
     if (answer === "drop") return void incoming.socket.destroy();
     const { status = 200, json = {}, text = JSON.stringify(json), headers, after } = answer;
     await after;

@@ -117,6 +117,14 @@ test("ten thousand items are filtered, sorted and grouped without a pause", () =
   expect(Math.min(...times)).toBeLessThan(400);
 });
 
+test("long texts that are nearly alike are sorted and grouped without a pause", () => {
+  const text = (index: number) => `${"aAá"[index % 3]}${"각".repeat(99_000)}${index}`;
+  const items = Array.from({ length: 50 }, (_, index) => item(String(index), { text: text(index) }));
+  const start = workedMs();
+  deriveListRows(items, [], [{ columnId: "text", dir: "asc" }], "text", [column("text")], members);
+  expect(workedMs() - start).toBeLessThan(1_000);
+});
+
 test("a view that somebody has stored with thousands of filters and sort levels costs its readers hardly anything", () => {
   const items = Array.from({ length: 20 }, (_, index) => item(String(index), { text: "กa ".repeat(30_000) }));
   const worked = (count: number) => {

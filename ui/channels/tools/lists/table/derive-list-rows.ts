@@ -1,4 +1,4 @@
-import { plainText, recordOf } from "@core";
+import { compareTexts, compareTextsExactly, plainText, recordOf } from "@core";
 import type { ChannelMember } from "../../../record";
 import {
   aiCellText,
@@ -33,9 +33,6 @@ export interface ListGroup {
 }
 
 type Members = readonly ChannelMember[];
-
-const collator = new Intl.Collator(undefined, { numeric: true, sensitivity: "base" });
-const exact = new Intl.Collator(undefined, { numeric: true });
 
 const isNumeric = ({ type }: ListColumn) => type === "number" || type === "rating";
 const isLinkRecord = (value: unknown) => typeof value === "object" && value !== null && !Array.isArray(value);
@@ -101,7 +98,7 @@ function filtersOf(stored: unknown, column: ListColumn | undefined, members: Mem
     if (!compares) return true;
     if (asNumbers) return compares(numberOrZero(value) - numberOrZero(needle));
     if (column?.type === "date") return compares(timeOrZero(value) - timeOrZero(typed.trim()));
-    return compares(collator.compare(text(), needle));
+    return compares(compareTexts(text(), needle));
   };
 }
 
@@ -128,7 +125,7 @@ type SortKey = ReturnType<typeof sortKey>;
 function compareKeys(one: SortKey, other: SortKey, dir: ListSortLevel["dir"]): number {
   if (one === null || other === null) return Number(one === null) - Number(other === null);
   const order =
-    typeof one === "number" && typeof other === "number" ? one - other : collator.compare(String(one), String(other));
+    typeof one === "number" && typeof other === "number" ? one - other : compareTexts(String(one), String(other));
   return dir === "desc" ? -order : order;
 }
 
@@ -183,7 +180,9 @@ function grouped(items: readonly ListItem[], column: ListColumn, members: Member
   }
   const isLast = ({ label }: ListGroup) => Number(label === EMPTY_GROUP_LABEL);
   const order = (one: ListGroup, other: ListGroup) =>
-    isNumeric(column) ? numberOrZero(one.label) - numberOrZero(other.label) : exact.compare(one.label, other.label);
+    isNumeric(column)
+      ? numberOrZero(one.label) - numberOrZero(other.label)
+      : compareTextsExactly(one.label, other.label);
   return [...groups.values()].sort((one, other) => isLast(one) - isLast(other) || order(one, other));
 }
 
