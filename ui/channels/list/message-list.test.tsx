@@ -123,6 +123,20 @@ it("calls nothing new that was missed long ago and loads as the reader goes up",
   screen.getByText("1 new message");
 });
 
+it("counts all that was missed while the reader was further up, and says that more is to come", () => {
+  const at = (minute: number) => message(`m${minute}`, { createdAt: `2026-03-01T10:${10 + minute}:00.000Z` });
+  const read = [at(1), at(2)];
+  const { rerender, container } = show({ messages: read });
+  const list = container.querySelector("[data-message-list]");
+  if (!list) throw new Error("there is no list");
+  Object.defineProperty(list, "scrollHeight", { value: 2000 });
+  for (const top of [900, 400]) fireEvent.scroll(list, { target: { scrollTop: top } });
+  rerender(listOf({ messages: [...read, at(40), at(41), at(42)], gaps: [at(40).createdAt] }));
+  screen.getByText("3+ new messages");
+  rerender(listOf({ messages: [...read, at(20), at(40), at(41), at(42)], gaps: [] }));
+  screen.getByText("4 new messages");
+});
+
 it("leaves the focus on one's own message when the engine has stored it", () => {
   const own = message("_opt_1", { authorId: "me", clientRequestId: "key-1", sendStatus: "sending" });
   const above = Array.from({ length: CHUNK_SIZE }, (_, index) => message(`m${index}`));

@@ -69,9 +69,6 @@ function LoadedMessageList(props: MessageListProps) {
   // What is loaded above them later is no news.
   const [opensAt, setOpensAt] = useState(messages[0]?.createdAt);
   if (opensAt === undefined && messages[0]) setOpensAt(messages[0].createdAt);
-  // Nor is what was missed while away, and is loaded when the reader goes up to it.
-  const missedUntil = props.gaps?.toSorted().at(-1);
-  if (opensAt !== undefined && missedUntil && missedUntil > opensAt) setOpensAt(missedUntil);
   const recent = messages.filter(({ createdAt }) => createdAt >= (opensAt ?? ""));
   const byOthers = recent.filter((message) => message.authorId !== currentUserId).length;
   const seenByOthers = useRef(0);
@@ -79,6 +76,10 @@ function LoadedMessageList(props: MessageListProps) {
     if (byOthers > seenByOthers.current) onSeen?.();
     seenByOthers.current = byOthers;
   });
+  // Nor is what was missed at the end of the list, and is loaded when the reader goes up to it.
+  const missedUntil = props.gaps?.toSorted().at(-1) ?? "";
+  const hasMissed = opensAt !== undefined && missedUntil > opensAt;
+  if (hasMissed && !follow.away) setOpensAt(missedUntil);
   // Replies add no row, and yet they would leave the channel unread for whoever is looking at it.
   const { unseen } = follow;
   const replies = recent.reduce((sum, { replyCount }) => sum + replyCount, 0);
@@ -166,10 +167,10 @@ function LoadedMessageList(props: MessageListProps) {
       </div>
       {follow.away &&
         (skin === "new" ? (
-          <NewMessagesPill count={follow.unseen} onJump={jumpToLatest} onDismiss={dismissNew} />
+          <NewMessagesPill count={follow.unseen} isMore={hasMissed} onJump={jumpToLatest} onDismiss={dismissNew} />
         ) : (
           <Button className="latest" icon={ArrowDown} onClick={jumpToLatest}>
-            {follow.unseen > 0 ? `${follow.unseen} new messages` : "Scroll to bottom"}
+            {follow.unseen > 0 ? `${follow.unseen}${hasMissed ? "+" : ""} new messages` : "Scroll to bottom"}
           </Button>
         ))}
     </div>

@@ -7,8 +7,10 @@ export function distinctReplyAuthors(names: string[], limit = 3): { shown: strin
   return { shown: distinct.slice(0, limit), extra: Math.max(0, distinct.length - limit) };
 }
 
-export const newMessagesPillText = (count: number): string =>
-  count > 0 ? countText(count, "new message") : "Jump to latest";
+export function newMessagesPillText(count: number, isMore = false): string {
+  if (count <= 0) return "Jump to latest";
+  return isMore ? `${count}+ new messages` : countText(count, "new message");
+}
 
 /** A thread's root in one line. */
 export function broadcastRootPreview(root: ChannelMessage | undefined, limit = 80): string {

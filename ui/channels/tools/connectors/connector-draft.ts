@@ -1,3 +1,5 @@
+import { dropKeptText, useKeptForm } from "@core";
+import { useState } from "react";
 import type { ConnectorType } from "./connector";
 import type { NewConnector } from "./connectors-client";
 
@@ -9,6 +11,8 @@ export const AUTH_KINDS = [
 ] as const;
 
 export const MOST_RETRIES = 5;
+
+const keptName = (slug: string) => `new-connector:${slug}`;
 
 /** What is typed into the form of a new connector. What another kind needs stays while one tries them. */
 export const EMPTY_DRAFT = {
@@ -29,6 +33,22 @@ export const EMPTY_DRAFT = {
   sign: false,
 };
 export type ConnectorDraft = typeof EMPTY_DRAFT;
+
+/** Whoever has the address of a webhook may post to it. */
+const SECRETS: readonly string[] = ["authValue", "url"] satisfies (keyof ConnectorDraft)[];
+
+/** What is typed outlasts a look elsewhere and a crash, but for its secrets. */
+export function useConnectorDraft(slug: string) {
+  const [kept, keep] = useKeptForm(keptName(slug), () => EMPTY_DRAFT);
+  const [secrets, setSecrets] = useState<Partial<ConnectorDraft>>({});
+  const change = (changed: Partial<ConnectorDraft>) => {
+    if (Object.keys(changed).some((name) => SECRETS.includes(name))) setSecrets({ ...secrets, ...changed });
+    else keep(changed);
+  };
+  return { draft: { ...kept, ...secrets }, change };
+}
+
+export const dropConnectorDraft = (slug: string) => dropKeptText(keptName(slug));
 
 const piecesOf = (text: string) => (text ? text.split(",").map((piece) => piece.trim()) : []);
 

@@ -1,18 +1,20 @@
 import { Button, Checkbox, Chip, comeIntoView, Field, FieldNote, Icon, Labelled, Select, TextArea } from "@core";
 import { TriangleAlert } from "lucide-react";
-import { type FormEvent, useState } from "react";
+import type { FormEvent } from "react";
 import { CONNECTOR_KINDS, OUTBOUND_WEBHOOK_EVENTS } from "./connector";
 import {
   AUTH_KINDS,
   type ConnectorDraft,
   canCreate,
-  EMPTY_DRAFT,
   MOST_RETRIES,
   newConnectorOf,
+  useConnectorDraft,
 } from "./connector-draft";
 import type { NewConnector } from "./connectors-client";
 
 interface ConnectorFormProps {
+  /** The channel's. */
+  slug: string;
   error: string | null;
   busy: boolean;
   onCreate: (connector: NewConnector) => void;
@@ -20,9 +22,8 @@ interface ConnectorFormProps {
 }
 
 /** Asks what a new connector is to do. It keeps what was typed until the engine has agreed. */
-export function ConnectorForm({ error, busy, onCreate, onCancel }: ConnectorFormProps) {
-  const [draft, setDraft] = useState(EMPTY_DRAFT);
-  const change: Change = (changed) => setDraft((before) => ({ ...before, ...changed }));
+export function ConnectorForm({ slug, error, busy, onCreate, onCancel }: ConnectorFormProps) {
+  const { draft, change } = useConnectorDraft(slug);
   const submit = (event: FormEvent) => {
     event.preventDefault();
     if (canCreate(draft)) onCreate(newConnectorOf(draft));

@@ -3,6 +3,7 @@ import { Plug, Plus } from "lucide-react";
 import { useState } from "react";
 import { BOARD_ALERTS } from "./board-alerts";
 import type { Connector, CreatedConnector } from "./connector";
+import { dropConnectorDraft } from "./connector-draft";
 import { ConnectorForm } from "./connector-form";
 import { ConnectorRow } from "./connector-row";
 import { CONNECTORS, createConnector, deleteConnector, type NewConnector, switchConnector } from "./connectors-client";
@@ -23,6 +24,7 @@ export function ConnectorList({ slug }: { slug: string }) {
   const connectors = loaded.value ?? [];
   const close = () => {
     setAdding(false);
+    dropConnectorDraft(slug);
     creating.clearError();
   };
   const create = (connector: NewConnector) =>
@@ -77,6 +79,7 @@ export function ConnectorList({ slug }: { slug: string }) {
       )}
       {isAdding && (
         <ConnectorForm
+          slug={slug}
           error={creating.error}
           busy={creating.running(CREATE)}
           onCreate={create}

@@ -105,6 +105,35 @@ it("shows the credential of the newest connector only, and none once that has no
   expect(screen.queryByRole("region", { name: /^Webhook address/ })).toBeNull();
 });
 
+it("has a half-written connector again after a look elsewhere, without its secrets", async () => {
+  const user = userEvent.setup();
+  const open = async () => {
+    const { unmount } = render(<ConnectorList slug="lab" />);
+    await user.click(await screen.findByRole("button", { name: "New Connector" }));
+    return unmount;
+  };
+  const field = (name: RegExp) => screen.getByRole<HTMLInputElement>("textbox", { name });
+  const choose = (kind: string) => user.selectOptions(screen.getByLabelText("Kind"), kind);
+  const leave = await open();
+  await user.keyboard("Bell");
+  await user.type(field(/^Message template/), "Hail");
+  await choose("outbound_webhook");
+  await user.type(field(/^Webhook URL/), "https://bell.example/t-0");
+  await choose("api");
+  await user.type(screen.getByLabelText("API key or token"), "k-0");
+  leave();
+
+  await open();
+  expect(screen.getByLabelText("API key or token")).toHaveProperty("value", "");
+  await choose("outbound_webhook");
+  expect(field(/^Webhook URL/).value).toBe("");
+  await choose("inbound_webhook");
+  expect([field(/^Connector name/).value, field(/^Message template/).value]).toEqual(["Bell", "Hail"]);
+  await user.click(screen.getByRole("button", { name: "Cancel" }));
+  await user.click(screen.getByRole("button", { name: "New Connector" }));
+  expect(field(/^Connector name/).value).toBe("");
+});
+
 it("offers no outbound webhook that would never send", async () => {
   const user = userEvent.setup();
   render(<ConnectorList slug="lab" />);
