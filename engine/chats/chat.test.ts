@@ -1,4 +1,7 @@
-import { expect, test } from "vitest";
+import { randomUUID } from "node:crypto";
+import { connect } from "node:net";
+import { setTimeout as sleep } from "node:timers/promises";
+import { expect, test, vi } from "vitest";
 import { workedMs } from "../../src/shared/worked-ms";
 import type { AgentMind } from "../agents/agent-mind";
 import type { Frame } from "../channels/channel-hub";
@@ -248,21 +251,43 @@ test("plan mode only reads, and a view is told to the agent only as far as the p
   expect(wordsOf(hidden)).not.toContain("payroll");
 });
 
-test("whoever hangs up on agents that go on has only so much with them in the engine's memory", async () => {
-  const engine = await openSample({ agentSpeed: 1 });
-  const jonas = await signIn(engine, "Jonas");
-  const before = { ...userMessage("q0", "a".repeat(7.9 * 2 ** 20)), role: "assistant" };
-  const hangUp = new AbortController();
-  const ask = async (id: number, signal?: AbortSignal) => {
-    const body = JSON.stringify({ id: `page ${id}`, messages: [before, userMessage(`q${id}`, "night watch")] });
-    const headers = { Authorization: `Bearer ${jonas.token}`, "Content-Type": "application/json" };
-    return (await fetch(`${engine.url}/api/chat/almanac`, { method: "POST", headers, body, signal })).status;
-  };
-  for (let id = 1; id <= 16; id++) expect(await ask(id, hangUp.signal)).toBe(200);
-  hangUp.abort();
-  await new Promise((resolve) => setTimeout(resolve, 200));
-  expect(await ask(17)).toBe(429);
-});
+test.each(["answer begins", "question has come"])(
+  "whoever hangs up on agents when their %s has only so much with them in the engine's memory",
+  async (moment) => {
+    const engine = await openSample({ agentSpeed: 1 });
+    const jonas = await signIn(engine, "Jonas");
+    const before = { ...userMessage("q0", "a".repeat(7.9 * 2 ** 20)), role: "assistant" };
+    const question = (text: string) => JSON.stringify({ messages: [before, userMessage(randomUUID(), text)] });
+    const ask = async (body: string, signal?: AbortSignal) => {
+      const headers = { Authorization: `Bearer ${jonas.token}`, "Content-Type": "application/json" };
+      return (await fetch(`${engine.url}/api/chat/almanac`, { method: "POST", headers, body, signal })).status;
+    };
+    const leaveAtTheEnd = async (bodies: string[]) => {
+      const head = `POST /api/chat/almanac HTTP/1.1\r\nHost: a\r\nAuthorization: Bearer ${jonas.token}`;
+      const lines = bodies.map((body) => {
+        const line = connect(Number(new URL(engine.url).port), "127.0.0.1");
+        const begun = `${head}\r\nContent-Type: application/json\r\nContent-Length: ${body.length}\r\n\r\n`;
+        return { line, begun: begun + body.slice(0, -1), end: body.slice(-1) };
+      });
+      await Promise.all(lines.map(({ line, begun }) => new Promise((resolve) => line.write(begun, resolve))));
+      await Promise.all(lines.map(({ line, end }) => new Promise((resolve) => line.write(end, resolve))));
+      await sleep(50);
+      for (const { line } of lines) line.destroy();
+    };
+    const sixteen = () => Array.from({ length: 16 }, () => question("night watch"));
+    if (moment === "question has come") {
+      await leaveAtTheEnd(sixteen().map((body) => body.slice(1)));
+      await vi.waitFor(async () => expect((await jonas.post("/api/chat/almanac", { before })).status).toBe(400), 9000);
+      await leaveAtTheEnd(sixteen());
+    } else {
+      const hangUp = new AbortController();
+      for (const body of sixteen()) expect(await ask(body, hangUp.signal)).toBe(200);
+      hangUp.abort();
+    }
+    await sleep(200);
+    expect(await ask(question("night watch"))).toBe(429);
+  },
+);
 
 test("a plain text gets a plain text", async () => {
   const engine = await openSample();

@@ -114,8 +114,8 @@ export function createApi(app: FastifyInstance, { tokens, people, effort, change
   const room = new BodyRoom();
   const line = new BodyRoom();
   const oneByOne = new OneByOne();
-  /** What is done with a request, and with what it brought, goes on when nobody waits for the answer any more. */
-  const underWay = new WeakMap<FastifyRequest, Promise<unknown>>();
+  /** To be called when a request, and what it brought, is done with: that goes on when nobody waits for the answer any more. */
+  const done = new WeakMap<FastifyRequest, () => void>();
   /** Long answers that are being written down, by whom they are for. */
   const writing = new Map<string, Promise<unknown>>();
 
@@ -198,13 +198,13 @@ export function createApi(app: FastifyInstance, { tokens, people, effort, change
           const length = lengthOf(request.raw, bodyLimit);
           if (!length) return;
           const leave = room.hold(caller.id, length);
-          reply.raw.once("close", () => Promise.resolve(underWay.get(request)).then(leave, leave));
+          const isDone = new Promise<void>((resolve) => done.set(request, resolve));
+          // A body that never came to its end is thrown away.
+          reply.raw.once("close", () => (request.raw.readableEnded ? void isDone.then(leave) : leave()));
         },
-        handler(request, reply) {
-          const work = handle(request, reply);
-          underWay.set(request, work);
-          return work;
-        },
+        // Also of a body that could not be read.
+        onError: async (request) => done.get(request)?.(),
+        handler: (request, reply) => handle(request, reply).finally(done.get(request)),
       });
     };
   }
