@@ -1,5 +1,5 @@
-import type { AdminFetchRequest } from "@shared/bridge";
-import { afterAll, beforeEach, describe, expect, it, vi } from "vitest";
+import type { AdminFetchRequest, LongAnswerHead } from "@shared/bridge";
+import { afterAll, afterEach, beforeEach, describe, expect, it, vi } from "vitest";
 import { type EngineAnswer, startFakeEngine } from "./testing/fake-engine";
 import { installFakeHost } from "./testing/fake-host";
 
@@ -37,6 +37,50 @@ it.each(["hang", "halt"] as const)(
     expect(engine.requests.flatMap(({ path, method }) => (method === "HEAD" ? [] : path))).toEqual(["/api/a"]);
   },
 );
+
+describe("what takes some seconds", () => {
+  const ASK_AGAIN_MS = 5_000;
+  beforeEach(() => void vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] }));
+  afterEach(() => void vi.useRealTimers());
+  const host = (type: string) => {
+    const pieces = ["from ", "the host"];
+    const openAnswer = vi.fn(async (): Promise<LongAnswerHead> => ({ status: 200, headers: [["content-type", type]] }));
+    installFakeHost({
+      openAnswer,
+      readAnswer: async () => pieces.shift() ?? null,
+      leaveAnswer: async () => ({ ok: true }),
+    });
+    return openAnswer;
+  };
+
+  it.each([
+    ["text/plain", "from the host"],
+    ["image/png", "from the engine"],
+  ])("is asked of the host too, since all of the browser's connections may be dead (%s)", async (type, expected) => {
+    host(type);
+    engine.answer(() => (engine.requests.length === 1 ? "hang" : { text: "from the engine" }));
+    const question = fetchWithTimeout("/api/a");
+    await vi.waitFor(() => expect(engine.requests).toHaveLength(1));
+    await vi.advanceTimersByTimeAsync(ASK_AGAIN_MS);
+    expect(await (await question).text()).toBe(expected);
+  });
+
+  it("is not asked again while it comes", async () => {
+    const openAnswer = host("text/plain");
+    const { readable, writable } = new TransformStream<Uint8Array, Uint8Array>();
+    const line = writable.getWriter();
+    const fetching = vi.spyOn(globalThis, "fetch").mockResolvedValue(new Response(readable));
+    const question = fetchWithTimeout("/api/a");
+    for (let piece = 0; piece < 3; piece++) {
+      await vi.advanceTimersByTimeAsync(ASK_AGAIN_MS - 1);
+      await line.write(new TextEncoder().encode("long "));
+    }
+    void line.close();
+    expect(await (await question).text()).toBe("long long long ");
+    expect(openAnswer).not.toHaveBeenCalled();
+    fetching.mockRestore();
+  });
+});
 
 describe("credentials", () => {
   it("adds the user's token unless the caller brings a credential", async () => {

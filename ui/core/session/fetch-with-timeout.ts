@@ -2,7 +2,7 @@ import { orAborted } from "@shared/or-aborted";
 import { ADMIN_PROXY_HEADER, fetchThroughAdminProxy } from "./admin-proxy";
 import { API_BASE } from "./api-base";
 import { fetchLong } from "./fetch-long";
-import { askUntilAnswered } from "./line-back";
+import { askUntilAnswered, type Cause } from "./line-back";
 import { acquireMakingKey, acquireRequestKey, isAbort, REQUEST_KEY_HEADER, releaseRequestKey } from "./request-keys";
 import { getUserToken, refreshUserToken } from "./user-auth";
 
@@ -19,9 +19,18 @@ export interface RequestOptions extends RequestInit {
 
 const LONGEST_HALT_MS = 30_000;
 
+/** On a connection of the host's, since all of the browser's may be dead. The host gives only texts, and goes nowhere else. */
+async function fetchAside(url: string, init: RequestInit): Promise<Response> {
+  const response = await fetchLong(url, init);
+  const isText = /^(text|application\/json)\b/.test(response.headers.get("content-type") ?? "text");
+  if (isText && !response.headers.has("location")) return response;
+  await response.body?.cancel();
+  return fetch(url, init);
+}
+
 /** An answer of which all has come: the line may die without a word behind its head. */
-async function fetchWhole(url: string, init: RequestInit, onPiece: () => void): Promise<Response> {
-  const response = await fetch(url, init);
+async function fetchWhole(asked: Promise<Response>, onPiece: () => void): Promise<Response> {
+  const response = await asked;
   onPiece();
   const reader = response.body?.getReader();
   if (!reader) return response;
@@ -105,12 +114,14 @@ export async function fetchWithTimeout(
     };
     if (callerSignal?.aborted) abort();
     else callerSignal?.addEventListener("abort", abort, { once: true });
-    const ask = (attempt: AbortSignal) => {
-      waitFor(timeout);
+    const ask = (attempt: AbortSignal, cause: Cause = "first", onPiece = () => {}) => {
+      if (cause === "line") waitFor(timeout);
       const request = { ...init, headers: sent, signal: attempt };
-      return isLong
-        ? fetchLong(url, request)
-        : fetchWhole(url, request, () => waitFor(Math.max(timeout, LONGEST_HALT_MS)));
+      if (isLong) return fetchLong(url, request);
+      return fetchWhole((cause === "first" ? fetch : fetchAside)(url, request), () => {
+        waitFor(Math.max(timeout, LONGEST_HALT_MS));
+        onPiece();
+      });
     };
     try {
       signal.throwIfAborted();

@@ -4,12 +4,15 @@ import { bridge } from "./bridge";
 /** The browser has so many connections to the engine for requests, and as many for pictures. */
 const CONNECTIONS = 6;
 const ANSWERED_AFTER_MS = 2_000;
+let triedUntil = 0;
 
 /**
  * After a silent line all of them may be dead without anybody being told, and hold whatever is asked next. Each gets a
  * question, and the browser ends those that don't answer.
  */
 function tryConnections(): void {
+  if (performance.now() < triedUntil) return;
+  triedUntil = performance.now() + ANSWERED_AFTER_MS;
   for (const credentials of Array.from({ length: CONNECTIONS }, () => ["omit", "include"] as const).flat()) {
     const signal = AbortSignal.timeout(ANSWERED_AFTER_MS);
     const question = { method: "HEAD", mode: "no-cors", credentials, cache: "no-store", signal } as const;
@@ -46,24 +49,42 @@ export function onLineBack(lookAgain: () => void): () => void {
   return () => void listeners.delete(listener);
 }
 
-/** Most answers are there by then. */
+/** Most answers have begun by then. */
 const ASK_AGAIN_MS = 5_000;
 
+/** Why something is asked: once more because nothing comes, or because the line stands again. */
+export type Cause = "first" | "silence" | "line";
+
+/** Gives an answer when all of it has come, and runs `onPiece` with each part. */
+type Ask<Answer> = (signal: AbortSignal, cause: Cause, onPiece: () => void) => Promise<Answer>;
+
 /**
- * Asks once more, on another connection, when nothing has come for some seconds and when the line stands again: the first
- * connection may be dead without anybody being told. The first whole answer counts. Only for questions that change nothing.
+ * Asks once more when nothing comes for some seconds, then for twice as long, and when the line stands again: a connection
+ * may be dead without anybody being told. The first whole answer counts. Only for questions that change nothing.
  */
-export function askUntilAnswered<Answer>(
-  signal: AbortSignal,
-  ask: (signal: AbortSignal) => Promise<Answer>,
-): Promise<Answer> {
+export function askUntilAnswered<Answer>(signal: AbortSignal, ask: Ask<Answer>): Promise<Answer> {
   return new Promise((resolve, reject) => {
     const over = new AbortController();
     let open = 0;
-    const attempt = () => {
+    let wait = ASK_AGAIN_MS;
+    let timer: ReturnType<typeof setTimeout>;
+    const watch = () => {
+      clearTimeout(timer);
+      if (over.signal.aborted) return;
+      timer = setTimeout(() => {
+        wait *= 2;
+        attempt("silence");
+      }, wait);
+    };
+    const attempt = (cause: Cause) => {
       open++;
-      ask(AbortSignal.any([signal, over.signal])).then(
-        (answer) => end(() => resolve(answer)),
+      watch();
+      ask(AbortSignal.any([signal, over.signal]), cause, watch).then(
+        (answer) => {
+          end(() => resolve(answer));
+          // Those on which nothing is asked are as dead as the first.
+          if (cause !== "first") tryConnections();
+        },
         (error) => --open === 0 && end(() => reject(error)),
       );
     };
@@ -73,8 +94,7 @@ export function askUntilAnswered<Answer>(
       stop();
       over.abort();
     };
-    const timer = setTimeout(attempt, ASK_AGAIN_MS);
-    const stop = onLineBack(attempt);
-    attempt();
+    const stop = onLineBack(() => attempt("line"));
+    attempt("first");
   });
 }
