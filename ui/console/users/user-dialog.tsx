@@ -1,4 +1,4 @@
-import { Avatar, DialogLine, Field, FormDialog, Radio } from "@core";
+import { Avatar, DialogLine, dropKeptText, Field, FormDialog, Radio, useKeptForm } from "@core";
 import { KeyRound, Mail, ShieldCheck, User, UserPlus } from "lucide-react";
 import { useState } from "react";
 import { type AdminUser, createUser, type UserForm, updateUser } from "./admin-users";
@@ -7,6 +7,8 @@ const ROLES = [
   { value: "user", label: "User" },
   { value: "admin", label: "Admin" },
 ];
+
+const NEW_USER = "new-user";
 
 export interface UserDialogProps {
   /** Whose account is changed; null makes a new one. */
@@ -17,14 +19,21 @@ export interface UserDialogProps {
 
 export function UserDialog({ user, onClose, onSaved }: UserDialogProps) {
   const { name = "", email = "", role = "user" } = user ?? {};
-  const [form, setForm] = useState<UserForm>({ name, email, role, password: "" });
+  const [kept, change] = useKeptForm(user ? null : NEW_USER, () => ({ name, email, role }));
+  const [password, setPassword] = useState("");
+  const form: UserForm = { ...kept, password };
+  const close = () => {
+    if (!user) dropKeptText(NEW_USER);
+    onClose();
+  };
   const field = (key: "name" | "email" | "password", label: string) => ({
     value: form[key],
     placeholder: label,
     "aria-label": label,
     required: !user,
     autoComplete: key === "password" ? "new-password" : "off",
-    onChange: (event: React.ChangeEvent<HTMLInputElement>) => setForm({ ...form, [key]: event.target.value }),
+    onChange: ({ target: { value } }: React.ChangeEvent<HTMLInputElement>) =>
+      key === "password" ? setPassword(value) : change({ [key]: value }),
   });
   const isComplete = form.name && form.email && form.password;
 
@@ -38,7 +47,7 @@ export function UserDialog({ user, onClose, onSaved }: UserDialogProps) {
       check={() => (user || isComplete ? null : "All fields are required")}
       send={() => (user ? updateUser(user, form) : createUser(form))}
       onDone={onSaved}
-      onClose={onClose}
+      onClose={close}
     >
       <DialogLine icon={User}>
         <Field data-autofocus="" {...field("name", "Name")} />
@@ -55,12 +64,7 @@ export function UserDialog({ user, onClose, onSaved }: UserDialogProps) {
       <DialogLine icon={ShieldCheck}>
         <div className="acts" role="radiogroup" aria-label="Role">
           {ROLES.map(({ value, label }) => (
-            <Radio
-              key={value}
-              name="role"
-              checked={form.role === value}
-              onChange={() => setForm({ ...form, role: value })}
-            >
+            <Radio key={value} name="role" checked={form.role === value} onChange={() => change({ role: value })}>
               {label}
             </Radio>
           ))}

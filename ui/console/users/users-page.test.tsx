@@ -67,11 +67,18 @@ it("does not take a refused list for an empty one", async () => {
 
 it("creates once, only with everything filled in, and keeps what a refusal leaves open", async () => {
   answers["POST /api/admin/users"] = { status: 400, json: { error: "A password needs at least 8 characters." } };
-  render(<UsersPage />);
   const user = userEvent.setup({ delay: null });
-  await user.click(screen.getByRole("button", { name: "Create User" }));
-  const dialog = within(await screen.findByRole("dialog"));
-  await user.type(dialog.getByPlaceholderText("Name"), "Dee");
+  const open = async () => {
+    const { unmount } = render(<UsersPage />);
+    await user.click(screen.getByRole("button", { name: "Create User" }));
+    return { leave: unmount, dialog: within(await screen.findByRole("dialog")) };
+  };
+  const { leave, dialog: first } = await open();
+  await user.type(first.getByPlaceholderText("Name"), "Dee");
+  await user.type(first.getByPlaceholderText(/^Password/), "secret");
+  leave();
+  const { dialog } = await open();
+  expect(dialog.getByPlaceholderText(/^Password/)).toHaveProperty("value", "");
   await user.click(dialog.getByRole("button", { name: "Create" }));
   expect(await alert()).toBe("All fields are required");
   expect(document.activeElement).toBe(dialog.getByPlaceholderText("Email"));

@@ -1,4 +1,4 @@
-import { Button, FormDialog, Radio, TextArea } from "@core";
+import { Button, FormDialog, Radio, TextArea, useKeptText } from "@core";
 import { DoorClosed } from "lucide-react";
 import { useState } from "react";
 import { closeTaskRoom, type TaskRoom, type TaskRoomOutcome } from "../../channels";
@@ -12,12 +12,13 @@ export interface CloseTaskRoomDialogProps {
 
 export function CloseTaskRoomDialog({ room, onClosed, onCancel }: CloseTaskRoomDialogProps) {
   const [outcome, setOutcome] = useState<TaskRoomOutcome | null>(null);
-  const [summary, setSummary] = useState("");
+  const [summary, setSummary, endSummary] = useKeptText(`room-summary:${room.slug}`);
   const firstOpen = TASK_ROOM_OUTCOMES.find(({ refusal }) => refusal(room) === null);
   const close = async () => {
     if (!outcome) throw new Error("Choose an outcome.");
     const closed = await closeTaskRoom(room.slug, outcome, summary.trim());
     if (!closed.ok) throw new Error(closed.message);
+    endSummary();
     return closed.room;
   };
   return (

@@ -71,16 +71,23 @@ it("closes a room with an outcome and a summary, and then offers nothing more", 
     "GET /api/task-rooms/": { json: { room: ROOM } },
     "POST /api/task-rooms/": { json: { room: { ...ROOM, state: "closed", outcome: "failed" } } },
   });
-  render(<TaskRoomPanel slug="probe-14" />);
-  await press("Close task room");
-  const dialog = within(await screen.findByRole("dialog"));
+  const open = async () => {
+    const { unmount } = render(<TaskRoomPanel slug="probe-14" />);
+    await press("Close task room");
+    return { leave: unmount, dialog: within(await screen.findByRole("dialog")) };
+  };
+  const { leave, dialog } = await open();
   expect(dialog.getByRole<HTMLInputElement>("radio", { name: /^Verified/ }).disabled).toBe(true);
   expect(dialog.getAllByRole("radio")).toHaveLength(TASK_ROOM_OUTCOMES.length);
   fireEvent.click(dialog.getByRole("radio", { name: /^Failed/ }));
   const send = dialog.getByRole<HTMLButtonElement>("button", { name: "Close room" });
   expect(send.disabled).toBe(true);
   fireEvent.change(dialog.getByRole("textbox"), { target: { value: " No spare probes " } });
-  fireEvent.click(send);
+  // A look elsewhere leaves the summary.
+  leave();
+  const { dialog: again } = await open();
+  fireEvent.click(again.getByRole("radio", { name: /^Failed/ }));
+  fireEvent.click(again.getByRole("button", { name: "Close room" }));
   expect(await screen.findByText("Closed · Failed")).toBeTruthy();
   const sent = engine.requests.find(({ method }) => method === "POST");
   expect(JSON.parse(sent?.body ?? "")).toEqual({ outcome: "failed", summary: "No spare probes" });

@@ -7,6 +7,7 @@ import {
   ListStates,
   type Loaded,
   takeLostFocus,
+  useKeptText,
   useShownPart,
   useWrites,
 } from "@core";
@@ -36,7 +37,8 @@ export interface CanvasListProps {
 
 export function CanvasList({ channelSlug, skin, loaded, lastId, resolveActor, onOpen }: CanvasListProps) {
   const { error, running, write, clearError } = useWrites();
-  const [newTitle, setNewTitle] = useState<string | null>(null);
+  const [isNaming, setNaming] = useState(false);
+  const [newTitle, setNewTitle, endTitle] = useKeptText(`new-canvas:${channelSlug}`);
   const page = useToolFocus();
   useLayoutEffect(() => takeLostFocus(page.current), [page]);
 
@@ -48,17 +50,18 @@ export function CanvasList({ channelSlug, skin, loaded, lastId, resolveActor, on
   };
   const startCreating = () => {
     clearError();
-    setNewTitle("");
+    setNaming(true);
   };
   const create = () => {
-    const title = newTitle?.trim();
+    const title = newTitle.trim();
     if (!title) return;
     asked.current = "create";
     void write(
       "create",
       () => createCanvas(channelSlug, title),
       (canvas) => {
-        setNewTitle(null);
+        setNaming(false);
+        endTitle();
         open("create", { canvas });
       },
     );
@@ -118,13 +121,16 @@ export function CanvasList({ channelSlug, skin, loaded, lastId, resolveActor, on
           {isNew ? "New canvas" : "+ New canvas"}
         </Button>
       </ToolHead>
-      {newTitle !== null && (
+      {isNaming && (
         <NewCanvas
           title={newTitle}
           busy={creating}
           onChange={setNewTitle}
           onCreate={create}
-          onCancel={() => setNewTitle(null)}
+          onCancel={() => {
+            setNaming(false);
+            setNewTitle("");
+          }}
         />
       )}
       {error && (

@@ -1,4 +1,4 @@
-import { render, screen, waitFor, within } from "@testing-library/react";
+import { cleanup, render, screen, waitFor, within } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
 import { afterAll, beforeEach, expect, it, vi } from "vitest";
 import { type EngineAnswer, held, startFakeEngine } from "../../../core/session/testing/fake-engine";
@@ -263,6 +263,9 @@ it("creates one canvas with a title, shares it, and deletes it after a question"
   next = (method) => (method === "POST" ? { status: 403 } : undefined);
   await user.keyboard("Who wakes whom{Enter}");
   await screen.findByText("Could not create canvas (403).");
+  cleanup();
+  openTab();
+  await press("New canvas");
   next = null;
   await user.keyboard("{Enter}{Enter}");
   await screen.findByText("This canvas is empty. Switch to Edit to start writing.");

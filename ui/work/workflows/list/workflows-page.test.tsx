@@ -1,5 +1,5 @@
 import type { UserData } from "@shared/bridge";
-import { render, screen, waitFor, within } from "@testing-library/react";
+import { cleanup, render, screen, waitFor, within } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
 import { MemoryRouter } from "react-router";
 import { afterAll, beforeEach, expect, it, vi } from "vitest";
@@ -124,6 +124,10 @@ it("creates once, with a name, and keeps what was typed until it has worked", as
   expect(sent()).toEqual([]);
   await userEvent.type(screen.getByLabelText("Name"), "Thaw{Enter}");
   expect((await screen.findByRole("alert")).textContent).toContain("Failed to create flow");
+  cleanup();
+  show();
+  await row("Sleepy");
+  await userEvent.click(screen.getByRole("button", { name: "New Flow" }));
 
   const created = held();
   answers["POST /api/admin/agents/al/flows"] = {

@@ -16,6 +16,7 @@ import {
   textOf,
   timeText,
   useKeptFocus,
+  useKeptTexts,
   useLoaded,
   useLooksAgain,
 } from "@core";
@@ -55,7 +56,7 @@ export function WorkflowsPage({ onOpen, skin = "classic", lastId }: WorkflowsPag
   useLooksAgain(() => void flows.reload({ quiet: true }));
   const actions = useFlowActions(agentId);
   const [isCreating, setCreating] = useState(false);
-  const [draft, setDraft] = useState(NOTHING);
+  const { fields: draft, change, clear } = useKeptTexts("new-flow", NOTHING);
   const [createdId, setCreatedId] = useState<string | null>(null);
   const { state } = useLocation();
   const editedId = createdId ?? lastId ?? textOf(recordOf(state)["flowId"]);
@@ -105,12 +106,12 @@ export function WorkflowsPage({ onOpen, skin = "classic", lastId }: WorkflowsPag
             agentId={agentId}
             skin={skin}
             value={draft}
-            onChange={setDraft}
+            onChange={(words) => change({ ...words })}
             onCancel={() => setCreating(false)}
             onCreated={(owner, flow) => {
               changeShared(AGENT_FLOWS, owner, (rows) => [...rows, flow]);
               setCreating(false);
-              setDraft(NOTHING);
+              clear();
               setCreatedId(flow.id);
             }}
           />
