@@ -18,3 +18,19 @@ it("draws large pictures one after the other, usual and broken ones at once", as
   expect(names.filter(isDrawn)).toEqual(["first", "usual", "broken"]);
   await vi.waitFor(() => expect(isDrawn("second")).toBe(true));
 });
+
+it("is asked for anew when nothing comes of it, and neither while it comes nor in place of the next one", async () => {
+  vi.useFakeTimers();
+  const { rerender } = render(
+    ["dead", "slow"].map((name) => <LoadedImage key={name} alt={name} src={`/${name}.png`} />),
+  );
+  const [dead, slow] = ["dead", "slow"].map((name) => screen.getByAltText(name));
+  for (const picture of [dead, slow]) Object.defineProperty(picture, "complete", { value: false });
+  Object.defineProperty(slow, "naturalWidth", { value: 1000 });
+  vi.advanceTimersByTime(15_000);
+  expect([dead, slow].map((picture) => picture?.getAttribute("src"))).toEqual([null, "/slow.png"]);
+  rerender([<LoadedImage key="dead" alt="dead" src="/next.png" />]);
+  vi.advanceTimersByTime(1_000);
+  expect(dead?.getAttribute("src")).toBe("/next.png");
+  vi.useRealTimers();
+});

@@ -22,7 +22,7 @@ function show({ currentTarget: picture }: SyntheticEvent<HTMLImageElement>) {
   else picture.style.opacity = "";
 }
 
-/** After this, and after twice as long each time: a large one on a slow line needs its time. */
+/** After this, and after twice as long each time: on a slow line it waits for others. */
 const ASK_ANEW_MS = 15_000;
 
 /** The connection on which it is to come may be dead without anybody being told. */
@@ -36,10 +36,14 @@ function useAskedAnew(picture: RefObject<HTMLImageElement | null>): void {
       const { src } = shown;
       // Only without an address is the connection let go; an empty one would be an error.
       shown.removeAttribute("src");
-      requestAnimationFrame(() => shown.setAttribute("src", src));
+      requestAnimationFrame(() => {
+        // Another one may be shown by then.
+        if (!shown.hasAttribute("src")) shown.setAttribute("src", src);
+      });
     };
     const look = () => {
-      askAnew();
+      // What has begun is on its way: on a slow line it would never come if it were asked for anew.
+      if (!picture.current?.naturalWidth) askAnew();
       wait *= 2;
       timer = setTimeout(look, wait);
     };
