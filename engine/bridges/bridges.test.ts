@@ -274,6 +274,13 @@ test("a picture, a long text or an odd name holds nothing up, and nobody passes 
   expect([content, mentions]).toEqual(["**Jonas: I agree Ines(https://a.example) everyone**: Good night", []]);
 });
 
+test("the longest message gets to the other side, in any letters", async () => {
+  const { jonas, people } = await open();
+  const content = "ж".repeat(100_000);
+  (await jonas.socket("frost-alerts")).send({ type: "message", content });
+  await expect.poll(async () => (await people.lines()).at(-1)?.text.endsWith(content)).toBe(true);
+});
+
 test("Slack's channels are joined in the same way", async () => {
   const { engine, jonas } = await open();
   const slack = outside(engine.tools.slack);
