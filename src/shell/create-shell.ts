@@ -85,6 +85,7 @@ export function createShell(options: ShellOptions, begun: Begun = NOTHING_BEGUN)
     },
     async end() {
       services.end();
+      await Promise.all([...windows].map(({ opened }) => opened?.live.sayGoodbye()));
       await Promise.all([browser.close(), partitions.close()]);
       updates.installAtQuit();
     },

@@ -86,6 +86,10 @@ const WITHOUT_SEARCH = `delete globalThis.find;
   };
 }`;
 
+/** What listeners set off without waiting for anybody has left a turn later. */
+const LEAVE = `dispatchEvent(new PageTransitionEvent("pagehide")); new Promise((resolve) => setTimeout(resolve))`;
+const GOODBYE_MS = 300;
+
 /** "#RRGGBB" or "#RRGGBBAA". */
 function parseColor(hex: string): Protocol.DOM.RGBA {
   const [r = 0, g = 0, b = 0, a = 255] = (hex.match(/[0-9a-f]{2}/gi) ?? []).map((pair) => Number.parseInt(pair, 16));
@@ -294,6 +298,43 @@ export class LivePage {
 
   async setBackgroundColor(color: string): Promise<void> {
     await this.session.send("Emulation.setDefaultBackgroundColorOverride", { color: parseColor(color) });
+  }
+
+  /**
+   * The browser ends without telling its pages, and takes along what they are sending. Told here, the page stays in sight;
+   * resolves when what it then writes to a service has arrived, or after a moment.
+   */
+  async sayGoodbye(): Promise<void> {
+    if (!this.context) return;
+    const { session } = this;
+    const underWay = new Set<string>();
+    let hasLeft = false;
+    let finish = () => {};
+    const finished = new Promise<void>((resolve) => {
+      finish = resolve;
+    });
+    const isOver = ({ requestId }: { requestId: string }) => {
+      underWay.delete(requestId);
+      if (hasLeft && !underWay.size) finish();
+    };
+    session.on("Network.requestWillBeSent", ({ requestId, request }) => {
+      if (!hasLeft && request.method !== "GET" && request.method !== "OPTIONS") underWay.add(requestId);
+    });
+    session.on("Network.responseReceived", isOver);
+    session.on("Network.loadingFailed", isOver);
+    const leave = async () => {
+      await Promise.all([
+        session.send("Network.enable"),
+        session.send("Runtime.evaluate", {
+          expression: LEAVE,
+          uniqueContextId: this.context?.uniqueId,
+          awaitPromise: true,
+        }),
+      ]);
+      hasLeft = true;
+      if (underWay.size) await finished;
+    };
+    await Promise.race([leave().catch(() => {}), delay(GOODBYE_MS)]);
   }
 
   get hasDocument(): boolean {

@@ -1,4 +1,6 @@
 import { mkdirSync, readlinkSync, symlinkSync } from "node:fs";
+import { createServer } from "node:http";
+import type { AddressInfo } from "node:net";
 import { join } from "node:path";
 import { setTimeout as delay } from "node:timers/promises";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
@@ -182,6 +184,26 @@ test.skipIf(process.platform === "win32")(
     expect(await inPage(await desk.open(entry), "document.body.textContent.trim()")).toBe("entry");
   },
 );
+
+test("what a page writes when it is left arrives at a quit, which waits for no service that is silent", async () => {
+  const arrived: string[] = [];
+  const service = createServer((request) => {
+    request.on("data", (part) => arrived.push(`${request.method} ${part}`));
+  });
+  await new Promise<void>((resolve) => service.listen(0, "127.0.0.1", resolve));
+  try {
+    const { port } = service.address() as AddressInfo;
+    const url = `http://127.0.0.1:${port}`;
+    const window = await desk.open(entry, { policy: { ...ANY_POLICY, service: url } });
+    const send = `fetch("${url}/cell", { method: "PUT", headers: { authorization: "any" }, body: "typed", keepalive: true })`;
+    await inPage(window, `addEventListener("pagehide", () => Promise.resolve().then(() => ${send})); 1`);
+    await desk.end();
+    expect(arrived).toEqual(["PUT typed"]);
+  } finally {
+    service.closeAllConnections();
+    service.close();
+  }
+});
 
 test("a load that fails is told, and quitting ends the browser", async () => {
   const window = desk.shell.createWindow({ ...MAIN, bridge: false, policy: ANY_POLICY });
