@@ -299,6 +299,10 @@ it("tells at last of a service that never answers", async () => {
   open("Sprints");
   await act(() => vi.advanceTimersByTimeAsync(20_500));
   expect(await screen.findByRole("button", { name: "Retry" })).toBeTruthy();
-  expect(engine.requests.filter(({ path }) => path.endsWith("/sprints"))).toHaveLength(1);
+  // It was asked on other connections too, and is left in peace from then on.
+  const asked = () => engine.requests.filter(({ path }) => path.endsWith("/sprints")).length;
+  const before = asked();
+  await act(() => vi.advanceTimersByTimeAsync(20_000));
+  expect(asked()).toBe(before);
   vi.useRealTimers();
 });
