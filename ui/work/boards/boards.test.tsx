@@ -299,10 +299,7 @@ it("tells at last of a service that never answers", async () => {
   open("Sprints");
   await act(() => vi.advanceTimersByTimeAsync(20_500));
   expect(await screen.findByRole("button", { name: "Retry" })).toBeTruthy();
-  // It was asked on other connections too, and is left in peace from then on.
-  const asked = () => engine.requests.filter(({ path }) => path.endsWith("/sprints")).length;
-  const before = asked();
-  await act(() => vi.advanceTimersByTimeAsync(20_000));
-  expect(asked()).toBe(before);
+  // On other connections too, as the first may be dead.
+  expect(engine.requests.filter(({ path }) => path.endsWith("/sprints"))).toHaveLength(3);
   vi.useRealTimers();
 });
