@@ -62,6 +62,24 @@ test("Slack sign-in gives one token for one code and its verifier", async () => 
   expect((await exchange(randomBytes(32).toString("base64url")))[0]?.status).toBe(400);
 });
 
+test("whoever makes up addresses on the Slack page keeps nobody waiting who signs in", async () => {
+  const engine = await openEngine();
+  const client = new TestClient(engine.url);
+  const start = { redirect: "qor://auth-callback", codeChallenge: "a".repeat(43) };
+  const { authorizeUrl } = (await client.post("/api/slack-login/begin", start)).body;
+  const state = new URL(authorizeUrl).searchParams.get("state");
+  let refused = 0;
+  const strangers = Array.from({ length: 30 }, async (_, at) => {
+    const { status } = await client.post("/sign-in/slack", { state, email: `${at}@made.up`, password: "x" });
+    if (status === 403) refused++;
+  });
+  await vi.waitFor(() => expect(refused).toBeGreaterThan(0), { interval: 1 });
+  await signIn(engine, "Bo");
+  expect(refused).toBeLessThan(strangers.length / 2);
+  await Promise.all(strangers);
+  expect(refused).toBe(strangers.length);
+});
+
 test("a sign-in with Slack that was begun takes no place in the engine: it outlives a restart, not its time", async () => {
   const dataDir = temporaryFolder();
   const engine = await openEngine({ dataDir });

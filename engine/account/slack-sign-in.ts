@@ -72,7 +72,7 @@ export function registerSlackSignIn(api: Api, engine: Engine): void {
       const guess = {
         name: guesserOf(request, sent.email),
         password: sent.password,
-        hash: person?.password_hash ?? "the common one",
+        hash: person ? (person.password_hash ?? "the common one") : null,
       };
       isRight = await guesses.check(guess, async () => {
         const matches = await matchesPassword(sent.password, person?.password_hash ?? null);

@@ -118,6 +118,26 @@ export function createApi(app: FastifyInstance, { tokens, people, effort, change
   const done = new WeakMap<FastifyRequest, () => void>();
   /** Long answers that are being written down, by whom they are for. */
   const writing = new Map<string, Promise<unknown>>();
+  /** The last turn that each person waits for. */
+  const turns = new Map<string, Promise<void>>();
+
+  /** Somebody's requests begin in the order in which they came: an earlier change would else undo a later one. */
+  function turnOf(personId: string): Promise<void> {
+    const begin = async () => {
+      await oneByOne.next(personId);
+      // Each lies in memory until all of it is written: hundreds that are begun together would fill it.
+      while (writing.has(personId)) {
+        await writing.get(personId);
+        await oneByOne.next(personId);
+      }
+    };
+    const turn = Promise.resolve(turns.get(personId)).then(begin);
+    turns.set(personId, turn);
+    void turn.then(() => {
+      if (turns.get(personId) === turn) turns.delete(personId);
+    });
+    return turn;
+  }
 
   function register<Kind extends Call>(
     check: ((request: FastifyRequest) => void) | null,
@@ -135,12 +155,7 @@ export function createApi(app: FastifyInstance, { tokens, people, effort, change
         if (caller) effort.add(caller.id, readingTime(request));
         // Those who hung up wait as well.
         const leave = line.hold(caller?.id ?? "", longestHead + lengthOf(request.raw, bodyLimit));
-        await oneByOne.next(caller?.id ?? `${route} ${lineOf(apart(request))}`);
-        // Each lies in memory until all of it is written: hundreds that are begun together would fill it.
-        while (caller && writing.has(caller.id)) {
-          await writing.get(caller.id);
-          await oneByOne.next(caller.id);
-        }
+        await (caller ? turnOf(caller.id) : oneByOne.next(`${route} ${lineOf(apart(request))}`));
         leave();
         // Somebody may have lost their rights while the last of the body was on its way.
         check?.(request);
