@@ -1,5 +1,5 @@
 import { fireEvent, render, screen } from "@testing-library/react";
-import { expect, it, vi } from "vitest";
+import { expect, it, onTestFinished, vi } from "vitest";
 import { LoadedImage } from "./loaded-image";
 
 it("draws large pictures one after the other, usual and broken ones at once", async () => {
@@ -33,4 +33,15 @@ it("is asked for anew when nothing comes of it, and neither while it comes nor i
   vi.advanceTimersByTime(1_000);
   expect(dead?.getAttribute("src")).toBe("/next.png");
   vi.useRealTimers();
+});
+
+it("keeps a window that stays open for weeks no busier than before", () => {
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  render(<LoadedImage alt="face" src="/face.png" />);
+  const look = vi.fn(() => 100);
+  Object.defineProperty(screen.getByAltText("face"), "naturalWidth", { get: look });
+  // A timer takes no more than 25 days, and runs at once when it is to wait for longer.
+  vi.advanceTimersByTime(15_000 * 2 ** 18);
+  expect(look.mock.calls.length).toBeLessThan(2_000);
 });

@@ -22,8 +22,9 @@ function show({ currentTarget: picture }: SyntheticEvent<HTMLImageElement>) {
   else picture.style.opacity = "";
 }
 
-/** After this, and after twice as long each time: on a slow line it waits for others. */
+/** After this, and after twice as long each time, up to an hour: on a slow line it waits for others. */
 const ASK_ANEW_MS = 15_000;
+const LONGEST_WAIT_MS = 3_600_000;
 
 /** The connection on which it is to come may be dead without anybody being told. */
 function useAskedAnew(picture: RefObject<HTMLImageElement | null>): void {
@@ -44,7 +45,7 @@ function useAskedAnew(picture: RefObject<HTMLImageElement | null>): void {
     const look = () => {
       // What has begun is on its way: on a slow line it would never come if it were asked for anew.
       if (!picture.current?.naturalWidth) askAnew();
-      wait *= 2;
+      wait = Math.min(2 * wait, LONGEST_WAIT_MS);
       timer = setTimeout(look, wait);
     };
     timer = setTimeout(look, wait);
