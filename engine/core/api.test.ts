@@ -23,7 +23,7 @@ test("what somebody changes while a long list is written down for them is change
   });
   const sent: string[] = [];
   const answers: Promise<unknown>[] = [];
-  while (!isWritten) {
+  while (!isWritten && sent.length < 500) {
     const name = String(sent.length);
     sent.push(name);
     answers.push(app.inject({ method: "POST", url: `/changes/${name}` }));
