@@ -8,10 +8,11 @@ export function useMissionsAvailable(): boolean {
   useEffect(() => {
     if (isProbed) return;
     isProbed = true;
-    // The answer of the last time stands until then, and the screen comes first.
-    requestIdleCallback(() => {
+    const probe = () =>
       import("./probe-missions").then(({ probeMissionsAvailable }) => probeMissionsAvailable()).catch(() => undefined);
-    });
+    // Their place in the rail is given already, and the screen comes first. A new one would move what somebody is about to press.
+    if (areMissionsAvailable()) requestIdleCallback(probe);
+    else void probe();
   }, []);
   return useSyncExternalStore(onMissionsAvailability, areMissionsAvailable);
 }
