@@ -8,6 +8,7 @@ import { diskTrouble } from "../../src/shared/disk-trouble";
 import { workedMs } from "../../src/shared/worked-ms";
 import { BodyRoom, lengthOf } from "./limits/body-room";
 import { inOrder } from "./limits/in-order";
+import { readInPieces } from "./limits/in-pieces";
 import { holdsTooMany, mostValues } from "./limits/most-values";
 import { OneByOne } from "./limits/one-by-one";
 import { endSilentConnections, mostSilent, waitForBody } from "./limits/silent-connections";
@@ -205,8 +206,8 @@ export const faultText = (error: unknown) =>
     ? "The engine's disk is full."
     : "The engine could not do this because of a fault of its own.";
 
-/** The quickest first: on a long one, a thousand new connections take three seconds. */
-const quickCurves = "X25519:P-256:P-384";
+/** The quick ones only, as whoever connects chooses: on a longer one, a thousand new connections take three seconds. */
+const quickCurves = "X25519:P-256";
 
 export type UpgradeHandler = (request: IncomingMessage, socket: Duplex, head: Buffer) => void;
 
@@ -233,6 +234,7 @@ export async function listen(
   server.on("checkContinue", serve).on("checkExpectation", serve);
   if (onUpgrade) server.on("upgrade", onUpgrade);
   endSilentConnections(server);
+  readInPieces(server, certificate ? "secureConnection" : "connection");
   await new Promise<void>((resolve, reject) => {
     server.once("error", reject);
     // The system turns away whoever finds no place to wait while the engine is busy.

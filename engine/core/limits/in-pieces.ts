@@ -1,0 +1,34 @@
+import type { Server } from "node:http";
+import type { Socket } from "node:net";
+
+const pieceLength = 2048;
+/** Whole pictures are read in less. What takes longer is thousands of requests, or a body in as many parts. */
+const mostMs = 0.3;
+
+/**
+ * Node reads all that has come on a connection in one go, though its first words may have ended it, and hundreds of
+ * connections in the same turn. In pieces, the rest waits until others were read, and is thrown away with the connection.
+ */
+export function readInPieces(server: Server, event: "connection" | "secureConnection"): void {
+  server.on(event, (socket: Socket) => {
+    const [parse] = socket.listeners("data");
+    if (!parse) return;
+    const isParsed = () => socket.listeners("data").includes(parse);
+    const read = (data: Buffer) => {
+      const until = performance.now() + mostMs;
+      for (let at = 0; at < data.length && !socket.destroyed; at += pieceLength) {
+        // What comes after an upgrade is for the socket that it opens.
+        if (!isParsed()) return void socket.push(data.subarray(at));
+        if (at && performance.now() > until) {
+          // Whoever paused it goes on by themselves.
+          if (!socket.isPaused()) setImmediate(() => socket.resume());
+          return void socket.pause().unshift(data.subarray(at));
+        }
+        parse.call(socket, data.subarray(at, at + pieceLength));
+      }
+    };
+    socket.off("data", parse as () => void);
+    // By this name Node takes its own listener away.
+    socket.on("data", Object.assign(read, { listener: parse }));
+  });
+}
