@@ -28,6 +28,8 @@ const HEALTHY_AFTER_MS = 30_000;
 const RATE_LIMIT_CLOSE_MIN_MS = 5000;
 const UPGRADE_SHED_MIN_MS = 5000;
 const WS_CLOSE_RATE_LIMITED = 4029;
+/** It ended without a word of the other side. */
+const WS_CLOSE_LOST = 1006;
 const AUTH_CLOSE_CODES = [1008, 4001];
 
 export interface UnreadHooks {
@@ -315,6 +317,9 @@ export class SocketPool {
     entry.status = "disconnected";
     stopSocketWork(entry, this.clock);
     this.pushChange({ slug, connected: false });
+    // The line may have died under all of them.
+    if (code === WS_CLOSE_LOST)
+      for (const other of this.entries.values()) if (other.status === "connected") expectAnswer(other, this.clock);
     if (reason === NO_LONGER_MEMBER) this.forgetMembership(entry);
     if (entry.upgradeStatus === 403) {
       this.stopAsStranger(entry, 403);

@@ -2,11 +2,13 @@ import { timeToSend } from "../../../shared/message-length";
 import type { Clock } from "../../clock";
 import type { HostSocket } from "../../egress/egress";
 import { pushToWindows } from "../../windows/push-to-windows";
+import { getActiveChannel } from "../active-channel";
 import type { ChannelPoolEntry } from "./pool-entry";
 
 const OPENING_TIMEOUT_MS = 15_000;
 const PING_INTERVAL_MS = 30_000;
-const MOST_UNANSWERED = 2;
+/** Whoever looks at a channel waits for what others write there. */
+const SHOWN_PING_MS = 10_000;
 /** In bytes: no answer to a ping, nor several of them. */
 const LONG_FRAME = 1000;
 const TOLD_EVERY_MS = 5000;
@@ -42,27 +44,19 @@ export function noteSigns(entry: ChannelPoolEntry, socket: HostSocket, clock: Cl
 
 /** After a sleep or a change of network a socket can look open although nothing arrives any more: only pings tell. */
 export function keepPulse(entry: ChannelPoolEntry, clock: Clock): void {
-  const socket = entry.ws;
-  let unanswered = 0;
-  let askedAt = clock.now();
   const beat = () => {
-    if (entry.heardAt >= askedAt) unanswered = 0;
-    // Behind a long text pings wait too, and its own answer is expected then.
-    if (unanswered >= MOST_UNANSWERED && entry.answerTimer === null) return socket?.terminate();
-    unanswered++;
-    askedAt = clock.now();
-    socket?.ping();
-    entry.pulseTimer = clock.setTimer(beat, PING_INTERVAL_MS);
+    expectAnswer(entry, clock);
+    keepPulse(entry, clock);
   };
   clock.clearTimer(entry.pulseTimer);
-  entry.pulseTimer = clock.setTimer(beat, PING_INTERVAL_MS);
+  entry.pulseTimer = clock.setTimer(beat, entry.slug === getActiveChannel() ? SHOWN_PING_MS : PING_INTERVAL_MS);
 }
 
 const SENT = "sent";
 
 /**
  * What goes into a dead connection is lost, so with a command the next ping cannot wait for its turn. This is called just
- * before the command goes out. On a slow line the answer to a ping behind a long text takes as long as the text, so another
+ * before the command goes out, and when another connection has died. On a slow line the answer to a ping behind a long text takes as long as the text, so another
  * one before it tells whether the other side is there at all.
  */
 export function expectAnswer(entry: ChannelPoolEntry, clock: Clock, sent?: unknown): void {

@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
+import { afterEach, beforeEach, describe, expect, it, onTestFinished, vi } from "vitest";
 import type { RefreshResult } from "../../../shared/bridge";
 import { NO_LONGER_MEMBER } from "../../../shared/close-reasons";
 import { TestDesktop, type TestWindow } from "../../../shell/test-desktop";
@@ -226,10 +226,21 @@ describe("a lost connection", () => {
     await clock.pass(5 * minute);
     expect(server.sockets).toHaveLength(1);
     server.answersPings = false;
-    await clock.pass(89 * second);
-    expect(server.sockets).toHaveLength(1);
-    await clock.pass(32 * second);
+    await clock.pass(47 * second);
     expect(server.latest("general").url).toMatch(/&since=3$/);
+  });
+
+  it("is noticed soon in the channel that is shown, and then in all others", async () => {
+    await connect("general", "lab", "garden");
+    setActiveChannel("lab");
+    onTestFinished(() => setActiveChannel(null));
+    await clock.pass(minute);
+    server.answersPings = false;
+    await clock.pass(27 * second);
+    expect(server.sockets.slice(3).map(({ slug }) => slug)).toEqual(["lab"]);
+    server.answersPings = true;
+    await clock.pass(17 * second);
+    expect(server.sockets).toHaveLength(6);
   });
 
   it("is noticed soon by whoever writes into it", async () => {
