@@ -1,4 +1,5 @@
 import type { FastifyReply } from "fastify";
+import { holdUntilRead } from "./limits/slow-connections";
 import { crossOriginHeaders } from "./server";
 
 export interface EventStream {
@@ -21,7 +22,7 @@ export function openEventStream(
   { headers = {}, endMark }: { headers?: Record<string, string>; endMark?: string } = {},
 ): EventStream {
   reply.hijack();
-  const { raw } = reply;
+  const { raw, request } = reply;
   raw.writeHead(200, {
     ...crossOriginHeaders,
     ...headers,
@@ -37,11 +38,15 @@ export function openEventStream(
     // What is told after the end would end the whole engine.
     if (raw.writableEnded) return;
     if (raw.writableLength > mostUnsent) raw.destroy();
-    else raw.write(`data: ${JSON.stringify(event)}\n\n`);
+    else {
+      const text = `data: ${JSON.stringify(event)}\n\n`;
+      raw.write(text, holdUntilRead(request.raw.socket, text.length));
+    }
   };
   return {
     send,
     end(last) {
+      clearInterval(beat);
       if (last) send(last);
       raw.end(endMark && `data: ${endMark}\n\n`);
     },

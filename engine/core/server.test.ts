@@ -123,6 +123,29 @@ it("a stream whose reader left before it began is closed from the start", async 
   await closed;
 });
 
+it("of many streams that nobody reads, those that are longest behind end", async () => {
+  const app = createApp();
+  const word = "a".repeat(7_000_000);
+  app.get("/events", async (_, reply) => {
+    openEventStream(reply).send({ word });
+    return reply;
+  });
+  const address = await app.listen({ port: 0, host: "127.0.0.1" });
+  onTestFinished(() => void app.close());
+  const open = async () => {
+    const begun = once(app.server, "request");
+    const socket = connect(Number(new URL(address).port), "127.0.0.1").on("error", () => undefined);
+    onTestFinished(() => void socket.destroy());
+    socket.write("GET /events HTTP/1.1\r\nHost: a\r\n\r\n");
+    const [{ socket: held }] = await begun;
+    return held as Socket;
+  };
+  const idle: Socket[] = [];
+  while (idle.length < 25) idle.push(await open());
+  await vi.waitFor(() => expect(idle[0]?.destroyed).toBe(true));
+  expect(idle.at(-1)?.destroyed).toBe(false);
+});
+
 it("has the next request of a connection when the last one is answered, and reads no further until then", async () => {
   const app = createApp();
   const begun: (() => void)[] = [];

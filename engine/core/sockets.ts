@@ -2,7 +2,7 @@ import { type IncomingMessage, STATUS_CODES } from "node:http";
 import type { Socket } from "node:net";
 import type { Duplex } from "node:stream";
 import { type WebSocket, WebSocketServer } from "ws";
-import { SlowConnections } from "./limits/slow-connections";
+import { holdUntilRead, SlowConnections } from "./limits/slow-connections";
 import { Refusal } from "./refusal";
 import { crossOriginHeaders } from "./server";
 
@@ -23,9 +23,13 @@ const beatMs = 45_000;
 /** A socket that has this much unsent has stopped reading. */
 export const mostUnsent = 4 * 1024 * 1024;
 
+/** The connection of each, and how many bytes had come on it when it was last looked at. */
+const lines = new WeakMap<WebSocket, { stream: Socket; heard: number }>();
+
 export function sendTo(socket: WebSocket, data: string | Buffer): void {
+  const line = lines.get(socket);
   if (socket.bufferedAmount > mostUnsent) socket.terminate();
-  else socket.send(data);
+  else if (line) socket.send(data, holdUntilRead(line.stream, data.length));
 }
 
 /** Leads each WebSocket to its route. A refused one gets an ordinary answer with its status. */
@@ -40,8 +44,6 @@ export class Sockets {
     allowSynchronousEvents: false,
   });
 
-  /** The connection of each, and how many bytes had come on it when it was last looked at. */
-  private readonly lines = new WeakMap<WebSocket, { stream: Socket; heard: number }>();
   private readonly unfinished: SlowConnections;
   private readonly beat = setInterval(() => this.dropSilent(), beatMs).unref();
 
@@ -55,7 +57,7 @@ export class Sockets {
    */
   private dropSilent(): void {
     for (const socket of this.server.clients) {
-      const line = this.lines.get(socket);
+      const line = lines.get(socket);
       if (!line || line.heard === line.stream.bytesRead) socket.terminate();
       else {
         line.heard = line.stream.bytesRead;
@@ -93,7 +95,7 @@ export class Sockets {
         this.server.handleUpgrade(request, stream, head, (socket) => {
           // A broken connection also closes, and that is where its end is dealt with.
           socket.on("error", () => undefined);
-          this.lines.set(socket, { stream: request.socket, heard: 0 });
+          lines.set(socket, { stream: request.socket, heard: 0 });
           this.countUnfinished(socket, request.socket);
           open(socket);
         });

@@ -42,3 +42,12 @@ export class SlowConnections {
     else this.held.delete(socket);
   }
 }
+
+/** What streams and sockets were told and have not read yet. Each may be some way behind, thousands may not. */
+const unread = new SlowConnections(128 * 1024 * 1024);
+
+/** Counts what is sent until the returned function is called. */
+export function holdUntilRead(socket: Socket, length: number): () => void {
+  unread.add(socket, length);
+  return () => unread.release(socket, length);
+}
