@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { openSample, signIn } from "../test-client";
+import { openEngine, openSample, signIn } from "../test-client";
 
 test("an agent admits whom its administrators allow, and remembers who was let in", async () => {
   const engine = await openSample();
@@ -18,4 +18,19 @@ test("an agent admits whom its administrators allow, and remembers who was let i
   const agentId = (await jonas.get(path)).body.agent.id;
   const { events } = (await jonas.get(`/api/admin/audit-log?entityType=agent&entityId=${agentId}&limit=12`)).body;
   expect(events[0]).toMatchObject({ action: "agent_access_set", detail: "1 allowed" });
+});
+
+test("agents hold only so much together, as everybody reads them all the time, and a deleted one makes room", async () => {
+  const ada = await signIn(await openEngine(), "Ada");
+  const make = (name: string, fields: object) => ada.post("/api/admin/agents", { name, ...fields });
+  const endless = JSON.stringify("a".repeat(100_000));
+  expect((await make("Endless", { adapter_config: endless })).body.error).toMatch(/too long/);
+  const system_prompt = "a".repeat(1_000_000);
+  const made = [];
+  for (let at = 0; at < 5; at++) made.push(await make(`Long ${at}`, { system_prompt }));
+  expect(made.map(({ status }) => status)).toEqual([200, 200, 200, 200, 413]);
+  const path = `/api/admin/agents/${made[0]?.body.agent.id}`;
+  await ada.send("DELETE", path);
+  expect((await make("Last", { system_prompt })).status).toBe(200);
+  expect((await ada.put(path, { status: "active" })).status).toBe(413);
 });

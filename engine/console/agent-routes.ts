@@ -50,19 +50,22 @@ interface AgentEvent {
 export const agentTools = (store: Store) => recordsOf<AgentTool>(store, "agent_tool");
 export const agentConnectors = (store: Store) => recordsOf<AgentConnector>(store, "agent_connector");
 
-/** A text of JSON, whether it arrives as that or as the value itself. */
-const jsonText = z.unknown().transform((value, context) => {
-  if (value === null || value === undefined || value === "") return null;
-  if (typeof value !== "string") return JSON.stringify(value);
-  try {
-    return JSON.stringify(JSON.parse(value));
-  } catch {
-    context.addIssue("not valid JSON");
-    return z.NEVER;
-  }
-});
-
 const optionalText = z.string().max(100_000).nullable();
+
+/** A text of JSON, whether it arrives as that or as the value itself. */
+const jsonText = z
+  .unknown()
+  .transform((value, context) => {
+    if (value === null || value === undefined || value === "") return null;
+    if (typeof value !== "string") return JSON.stringify(value);
+    try {
+      return JSON.stringify(JSON.parse(value));
+    } catch {
+      context.addIssue("not valid JSON");
+      return z.NEVER;
+    }
+  })
+  .pipe(optionalText);
 
 const fields = {
   name: nameUpTo(200, "An agent needs a name."),
@@ -138,12 +141,7 @@ export function registerAgentStudio(api: Api, engine: Engine): void {
   const usable = (person: Person | null, id: string): Agent =>
     person ? access.admitted(person, agents.find(id)) : find(id);
 
-  api.admin("GET /api/admin/agents", () => ({
-    agents: agents
-      .all()
-      .filter(({ status }) => status !== "archived")
-      .map(shown),
-  }));
+  api.admin("GET /api/admin/agents", () => ({ agents: agents.all().map(shown) }));
 
   api.admin("GET /api/admin/agents/:agent", ({ params }) => {
     const agent = find(params.agent);

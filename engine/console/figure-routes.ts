@@ -4,9 +4,7 @@ import type { Engine } from "../engine";
 
 /** The numbers of the console's dashboard. */
 export function registerFigures(api: Api, { figures, agents, store }: Engine): void {
-  const present = () => agents.all().filter(({ status }) => status !== "archived");
-
-  api.admin("GET /api/admin/analytics/overview", () => ({ agents: present().length, ...figures.overview() }));
+  api.admin("GET /api/admin/analytics/overview", () => ({ agents: agents.all().length, ...figures.overview() }));
 
   api.admin("GET /api/admin/analytics/daily", ({ query }) => ({
     data: figures.daily(query({ days: limit(14, 90) }).days),
@@ -16,7 +14,8 @@ export function registerFigures(api: Api, { figures, agents, store }: Engine): v
     const known = figures.byAgent();
     const none = { conversations: 0, messages: 0, totalTokens: 0, avgLatencyMs: 0 };
     return {
-      agents: present()
+      agents: agents
+        .all()
         .map(({ id, name, model }) => ({ id, name, model, ...(known.get(id) ?? none) }))
         .sort((one, other) => other.messages - one.messages || one.name.localeCompare(other.name)),
     };

@@ -40,7 +40,7 @@ const mostInScope = 16 * 1024 * 1024;
 /** Of shorter ones only the number counts: adding up their bytes takes longer than writing them. */
 const countedFrom = 1000;
 const mostRecords = 20_000;
-const full = () => new Refusal(413, "There is no room for more here until something is deleted.");
+export const noRoom = () => new Refusal(413, "There is no room for more here until something is deleted.");
 
 /** To read a value takes as long as a hundred letters: a record may hold some, and more where they say something. */
 const fewValues = 250;
@@ -169,7 +169,7 @@ export function recordsOf<T extends { id: string }>(store: Store, kind: string):
       store.write(() => {
         const text = JSON.stringify(record);
         if (text.length < countedFrom) {
-          if (records.count(scope) >= mostRecords && !records.get(record.id)) throw full();
+          if (records.count(scope) >= mostRecords && !records.get(record.id)) throw noRoom();
           return records.put(scope, record);
         }
         if (holdsTooMany(text, fewValues + text.length / lettersOfValue))
@@ -177,7 +177,7 @@ export function recordsOf<T extends { id: string }>(store: Store, kind: string):
         const before = records.size(scope);
         records.put(scope, record);
         const after = records.size(scope);
-        if (after > before && after > mostInScope) throw full();
+        if (after > before && after > mostInScope) throw noRoom();
       }),
     remove: (id) => store.run("DELETE FROM records WHERE kind = ? AND id = ?", kind, id) > 0,
     clear: (scope, most = -1) =>

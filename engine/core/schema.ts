@@ -330,4 +330,9 @@ export const migrations: Record<number, string | ((db: Database) => void)> = {
         AND NOT EXISTS (SELECT 1 FROM json_each(data, '$.tasks') WHERE value ->> 'state' <> 'done'), 'true', 'false')))
     FROM records WHERE kind = 'mission' AND data ->> 'phase' NOT IN ('completed', 'failed', 'cancelled');
   `,
+  28: `
+  DROP INDEX agents_here;
+  CREATE INDEX agents_here ON agents (position, id)
+    WHERE record ->> 'llm_loop' IS NOT 'webhook' AND record ->> 'status' IS NOT 'archived';
+  `,
 };

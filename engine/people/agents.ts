@@ -1,3 +1,4 @@
+import { noRoom } from "../core/records";
 import type { Store } from "../core/store";
 import type { Rename } from "./names";
 
@@ -85,6 +86,11 @@ export interface Attestation {
 type Row = { record: string };
 const read = (row: Row): Agent => ({ ...usualAgent, ...JSON.parse(row.record) });
 
+/** Bytes that the records of these can hold: each message in a channel reads them all, to find who answers. */
+const mostHere = 4 * 1024 * 1024;
+const here = `agents INDEXED BY agents_here
+  WHERE record ->> 'llm_loop' IS NOT 'webhook' AND record ->> 'status' IS NOT 'archived'`;
+
 const isUsable = ({ status, llm_loop }: Agent): boolean =>
   (status === "active" || status === "draft") && llm_loop !== "webhook";
 
@@ -100,14 +106,15 @@ export class Agents {
     return row && read(row);
   }
 
-  /** Without those that run outside: nobody can chat with them or give them tasks. */
+  /** Without archived ones, and without those that run outside: nobody can chat with them or give them tasks. */
   all(): Agent[] {
-    return this.store
-      .all<Row>(
-        `SELECT record FROM agents INDEXED BY agents_here WHERE record ->> 'llm_loop' IS NOT 'webhook'
-         ORDER BY position, id`,
-      )
-      .map(read);
+    return this.store.all<Row>(`SELECT record FROM ${here} ORDER BY position, id`).map(read);
+  }
+
+  private size(): number {
+    return (
+      this.store.get<{ bytes: number | null }>(`SELECT sum(octet_length(record)) AS bytes FROM ${here}`)?.bytes ?? 0
+    );
   }
 
   /** Those that people can talk to. */
@@ -122,6 +129,7 @@ export class Agents {
 
   save(agent: Agent): void {
     this.store.write(() => {
+      const sizeBefore = this.size();
       const before = this.find(agent.id);
       if (before && before.name !== agent.name) this.rename(agent.id, agent.name);
       this.store.run(
@@ -130,6 +138,8 @@ export class Agents {
          ON CONFLICT (id) DO UPDATE SET slug = :slug, name = :name, record = :record`,
         { id: agent.id, slug: agent.slug, name: agent.name, record: JSON.stringify(agent) },
       );
+      const size = this.size();
+      if (size > sizeBefore && size > mostHere) throw noRoom();
     });
   }
 }
