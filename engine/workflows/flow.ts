@@ -91,7 +91,9 @@ export const textIn = (data: NodeData, name: string): string => {
 export const testOf = (data: NodeData): string =>
   textIn(data, data.expression === undefined ? "condition" : "expression");
 
-export const nameOf = ({ id, type, data }: FlowNode): string => `“${textIn(data, "label").trim() || type || id}”`;
+const longestName = 200;
+export const nameOf = ({ id, type, data }: FlowNode): string =>
+  `“${(textIn(data, "label").trim() || type || id).slice(0, longestName)}”`;
 
 /** Steps that wait for somebody, for as long as it takes. */
 export const isPausing = ({ type }: FlowNode): boolean => type === "ask_user" || type === "claude_code";

@@ -71,6 +71,17 @@ test.each([
   expect((await boss.put(path, { name: "Frost", nodes: [node(id, type)], edges: [] })).status).toBe(400);
 });
 
+test("a workflow that holds everybody up is refused, and one with thousands of faults names some", async () => {
+  const boss = await signIn(await openSample(), "Maximiliane");
+  const path = await openFlow(boss);
+  const save = (data: object) =>
+    boss.put(path, { name: "Frost", nodes: [node("p", "parallel", data)], edges: [edge("p", "p")] });
+  expect((await save({ label: "a".repeat(500_000) })).status).toBe(413);
+  expect((await save({ label: "a".repeat(400_000), branches: Array(30_000).fill({}) })).status).toBe(200);
+  const { errors } = (await boss.post(`${path}/validate`)).body.validation;
+  expect([errors.length, JSON.stringify(errors).length < 50_000]).toEqual([100, true]);
+});
+
 test("says before the first night what a workflow would never do", async () => {
   const boss = await signIn(await openSample(), "Maximiliane");
   const path = await openFlow(boss);

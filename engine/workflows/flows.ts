@@ -6,6 +6,13 @@ import { type Flow, type FlowBody, flowsOf, hashOf } from "./flow";
 import { drawnFaults, runFaults } from "./flow-faults";
 import { flowSchedulesOf } from "./flow-schedules";
 
+/** All of it is read whenever something starts it. */
+const longestFlow = 500_000;
+const lengthOf = ({ nodes, edges }: FlowBody) => JSON.stringify([nodes, edges]).length;
+
+/** As many as anybody mends before they look again. */
+const mostFaults = 100;
+
 /** Agents' workflows, and which of them may run. */
 export class Flows {
   private readonly all: Records<Flow>;
@@ -53,6 +60,8 @@ export class Flows {
     const changed = { ...flow, ...content };
     const isSame = JSON.stringify(changed) === JSON.stringify(flow);
     if (isSame) return status === flow.status ? flow : this.save({ ...flow, status });
+    if (lengthOf(changed) > Math.max(longestFlow, lengthOf(flow)))
+      throw new Refusal(413, "This workflow is too large.");
     const { version = 0 } = flow;
     if (baseVersion !== undefined && baseVersion !== version)
       throw new Refusal(409, "Somebody else has saved this workflow meanwhile.");
@@ -61,13 +70,15 @@ export class Flows {
 
   check(flow: Flow): void {
     const errors = drawnFaults(flow);
-    if (errors.length) throw new Refusal(422, "This workflow is not complete", { validation: { errors } });
+    if (errors.length)
+      throw new Refusal(422, "This workflow is not complete", { validation: { errors: errors.slice(0, mostFaults) } });
   }
 
   dryRun(flow: Flow): void {
     const errors = runFaults(this.engine, flow);
     if (!this.engine.agents.findUsable(flow.agent_id)) errors.unshift("The workflow's agent is switched off or gone.");
-    if (errors.length) throw new Refusal(422, "This workflow could not run", { dryRun: { errors } });
+    if (errors.length)
+      throw new Refusal(422, "This workflow could not run", { dryRun: { errors: errors.slice(0, mostFaults) } });
   }
 
   activate(flow: Flow): Flow {

@@ -20,7 +20,7 @@ export const isChannel = (value: unknown): value is ListedChannel & DirectMessag
 
 const channelsIn = (field: string) => (answer: unknown) => listOf(recordOf(answer)[field]).filter(isChannel);
 
-/** The screens that open together need one answer. */
+/** The screens that open together need one answer. The main screen stands at once, without a line too, when its user comes back. */
 const TOGETHER_MS = 5000;
 
 /** The user's channels, and the public ones that they could join. */
@@ -28,11 +28,11 @@ export const CHANNELS = sharedQuery(
   "channels",
   (_: "all", signal): Promise<ListedChannel[]> =>
     requestJson("/api/channels?includePublic=1", { signal, parse: channelsIn("channels") }),
-  { freshMs: TOGETHER_MS },
+  { freshMs: TOGETHER_MS, keepMs: Number.POSITIVE_INFINITY },
 );
 
 export const DIRECT_MESSAGES = sharedQuery(
   "direct messages",
   (_: "all", signal): Promise<DirectMessage[]> => requestJson("/api/dms", { signal, parse: channelsIn("dms") }),
-  { freshMs: TOGETHER_MS },
+  { freshMs: TOGETHER_MS, keepMs: Number.POSITIVE_INFINITY },
 );

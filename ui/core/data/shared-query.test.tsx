@@ -72,6 +72,18 @@ it("keeps no answer that nobody shows, unless it may be kept", async () => {
   expect(await fetchShared(KEPT, "all")).toBe("new");
 });
 
+it("shows whoever comes back what was known, also when nothing can be asked", async () => {
+  const lasting = sharedQuery("lasting rows", ask, { freshMs: 0, keepMs: Number.POSITIVE_INFINITY });
+  const { unmount } = renderHook(() => useLoaded("all", lasting));
+  await request(0).answer("old");
+  unmount();
+  await new Promise((resolve) => setTimeout(resolve, 5));
+  const again = screenOf(lasting);
+  expect(again.current).toMatchObject({ value: "old", loading: false });
+  await request(1).fail();
+  expect(again.current).toMatchObject({ value: "old", error: null });
+});
+
 it("does not let a read from before a change have the last word", async () => {
   const screen = screenOf();
   const fetched = fetchShared(ROWS, "all");

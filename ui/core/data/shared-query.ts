@@ -8,22 +8,24 @@ export interface SharedQuery<C, T> {
   readonly load: (choice: C, signal: AbortSignal) => Promise<T>;
   /** For how long an answer also serves those who ask later. */
   readonly freshMs: number;
+  /** For how long it stands until a newer one is there, when nobody has shown it meanwhile. */
+  readonly keepMs: number;
 }
 
 export function sharedQuery<C, T>(
   name: string,
   load: (choice: C, signal: AbortSignal) => Promise<T>,
-  { freshMs = 0 }: { freshMs?: number } = {},
+  { freshMs = 0, keepMs = freshMs }: { freshMs?: number; keepMs?: number } = {},
 ): SharedQuery<C, T> {
   // One message may name thousands of tasks or files. All at once, their requests would stop the window.
   const inTurn = fewAtATime();
-  return { name, freshMs, load: (choice, signal) => inTurn(() => load(choice, signal), signal) };
+  return { name, freshMs, keepMs, load: (choice, signal) => inTurn(() => load(choice, signal), signal) };
 }
 
 export const sharedKey = <C, T>({ name }: SharedQuery<C, T>, choice: C): QueryKey => [name, choice];
 
 const sharedOptions = <C, T>(query: SharedQuery<C, T>, choice: C) =>
-  entryOptions(sharedKey(query, choice), (signal) => query.load(choice, signal), query.freshMs);
+  entryOptions(sharedKey(query, choice), (signal) => query.load(choice, signal), query.keepMs);
 
 /** What was loaded last, if it is still kept. */
 export const readShared = <C, T>(query: SharedQuery<C, T>, choice: C): T | undefined =>

@@ -87,7 +87,7 @@ export function useLoaded<C, T>(
     entryOptions(
       queryKey,
       chosen ? (signal) => loaderOf(shared ?? latest.current.load)(choice, signal) : undefined,
-      shared?.freshMs,
+      shared?.keepMs,
     ),
     cache,
   );

@@ -4,7 +4,7 @@ import { listOf, recordOf, requestJson } from "../session";
 import { type AgentConfig, parseAgents } from "./agent-config";
 
 const TIMEOUT_MS = 15_000;
-/** The screens that open together need one answer. */
+/** The screens that open together need one answer. The main screen stands at once, without a line too, when its user comes back. */
 const TOGETHER_MS = 5000;
 
 /**
@@ -19,7 +19,7 @@ export const AGENT_RECORDS = sharedQuery(
       timeout: TIMEOUT_MS,
       parse: (answer) => listOf(recordOf(answer)["agents"]).map(recordOf),
     }),
-  { freshMs: TOGETHER_MS },
+  { freshMs: TOGETHER_MS, keepMs: Number.POSITIVE_INFINITY },
 );
 
 export type AgentRecord = Record<string, unknown>;

@@ -22,9 +22,9 @@ export interface ShellMainProps {
   drafts: readonly ChannelDraft[];
 }
 
-const DirectMessagesPending = ({ list }: { list: ListStatus }) => (
-  <main className="screen" aria-label="Direct messages">
-    {list.failed ? <FailedState onRetry={list.reload}>Could not load your direct messages.</FailedState> : <Bones />}
+const Pending = ({ label, what, list }: { label: string; what: string; list: ListStatus }) => (
+  <main className="screen" aria-label={label}>
+    {list.failed ? <FailedState onRetry={list.reload}>Could not load your {what}.</FailedState> : <Bones />}
   </main>
 );
 
@@ -101,9 +101,12 @@ export function ShellMain({ model, user, drafts }: ShellMainProps) {
     case "console":
       return <ConsoleHome />;
     case "drafts":
+      // Only those of channels that the user is in are shown, and nobody knows which that are.
+      if (!drafts.length && !model.channels)
+        return <Pending label="Drafts" what="channels" list={model.lists.channels} />;
       return <DraftsView rows={drafts} labelFor={labelFor} onOpen={openDraft} />;
     case "dms":
-      if (!dms) return <DirectMessagesPending list={model.lists.dms} />;
+      if (!dms) return <Pending label="Direct messages" what="direct messages" list={model.lists.dms} />;
       return (
         <DirectMessagesPage
           dms={dms}
