@@ -59,14 +59,14 @@ export function applyFrame(state: ChannelSocketState, frame: ChannelLiveFrame, n
       const { userId, userName, lastReadAt } = frame;
       return { readers: withEntry(state.readers, userId, { userId, userName, lastReadAt }) };
     }
-    case "pins_changed":
+    case "pins_changed": {
+      const { messageId, isPinned } = frame;
       return {
-        messages: changeMessage(state.messages, frame.messageId, (message) => ({
-          ...message,
-          isPinned: frame.isPinned,
-        })),
+        messages: changeMessage(state.messages, messageId, (message) => ({ ...message, isPinned })),
+        pinsByMessage: withEntry(state.pinsByMessage, messageId, { isPinned }),
         pinsVersion: state.pinsVersion + 1,
       };
+    }
     case "channel_updated":
       return { topic: frame.description };
     case "members_changed":

@@ -106,9 +106,10 @@ export interface ChannelSocketState {
   pendingPermissions: ReadonlyMap<string, PendingClaudePermission>;
   /** By session id, in order of arrival. */
   sessions: ReadonlyMap<string, AgentSession>;
-  /** These three hold what became of messages that the list above may lack, such as a thread's older replies. */
+  /** These four hold what became of messages that the list above may lack, such as a thread's older replies. */
   reactionsByMessage: ReadonlyMap<string, MessageReaction[]>;
   editsByMessage: ReadonlyMap<string, MessageEdit>;
+  pinsByMessage: ReadonlyMap<string, Pick<ChannelMessage, "isPinned">>;
   deletedIds: ReadonlySet<string>;
 }
 
@@ -133,6 +134,7 @@ export const INITIAL_CHANNEL_STATE: ChannelSocketState = {
   sessions: new Map(),
   reactionsByMessage: new Map(),
   editsByMessage: new Map(),
+  pinsByMessage: new Map(),
   deletedIds: new Set(),
 };
 

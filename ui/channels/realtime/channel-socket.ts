@@ -236,8 +236,9 @@ export function createChannelSocket(slug: string): ChannelSocket {
       setState((state) => withoutMessages(state, ids));
     },
     forgetLiveState() {
-      const { streamingAgents, activeToolCalls, reactionsByMessage, editsByMessage } = INITIAL_CHANNEL_STATE;
-      setState({ streamingAgents, activeToolCalls, reactionsByMessage, editsByMessage });
+      const { streamingAgents, activeToolCalls, reactionsByMessage, editsByMessage, pinsByMessage } =
+        INITIAL_CHANNEL_STATE;
+      setState({ streamingAgents, activeToolCalls, reactionsByMessage, editsByMessage, pinsByMessage });
     },
   };
 

@@ -2,6 +2,7 @@ import { ENGINE_URL_GLOBAL } from "@shared/origins";
 import { act, renderHook, waitFor } from "@testing-library/react";
 import { afterAll, expect, it } from "vitest";
 import { type EngineAnswer, startFakeEngine } from "../../core/session/testing/fake-engine";
+import { installFakeHost } from "../../core/session/testing/fake-host";
 import type { ChannelMessage, ChannelMessageRow } from "../record";
 import { sampleMessage } from "../record/testing/sample-message";
 
@@ -132,4 +133,28 @@ it("shows whoever joins what was written since they last looked", async () => {
   await waitFor(() => expect(idsOf(result.current.realtime.messages)).toEqual(["m1"]));
   rerender({ isMember: true });
   await waitFor(() => expect(idsOf(result.current.realtime.messages)).toEqual(["m1", "m2"]));
+});
+
+it("keeps what others change while the page is on its way", async () => {
+  const host = installFakeHost({
+    getConnectionStates: async () => ({ general: "connected" }),
+    refreshChannels: async () => ({ ok: true }),
+    getUnsentMessages: async () => [],
+  });
+  const reactions = [{ emoji: "🌱", count: 1, users: ["u2"] }];
+  const tell = (type: string, fields: object) =>
+    act(() => host.push("onChannelEvent", { type, slug: "general", messageId: "m1", ...fields }));
+  engine.answer(({ path }) => {
+    if (!path.startsWith("/api/channels/general/messages?")) return { status: 404 };
+    tell("message_edited", { content: "Mended" });
+    tell("reaction_update", { reactions });
+    tell("pins_changed", { isPinned: true });
+    return { json: { messages: [row("m1", 1), row("m2", 2)] } };
+  });
+  const { result } = renderHook(() => {
+    const realtime = useChannelSocket({ channelSlug: "general", channelId: "ch_1", userId: "me" });
+    return { realtime, history: useChannelHistory("general", true, realtime) };
+  });
+  await waitFor(() => expect(result.current.realtime.messages).toHaveLength(2));
+  expect(result.current.realtime.messages[0]).toMatchObject({ content: "Mended", isPinned: true, reactions });
 });

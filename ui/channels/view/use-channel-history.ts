@@ -18,17 +18,20 @@ import { useWhenBack } from "./use-when-back";
 /** A channel that the user only reads has no live frames. */
 export const READER_REFRESH_MS = 15_000;
 
-type Realtime = Pick<
-  ChannelRealtime,
-  | "messages"
-  | "deletedIds"
-  | "noteDeleted"
-  | "setMessages"
-  | "forgetLiveState"
-  | "connectionState"
-  | "cursorReplay"
-  | "historyResync"
->;
+/** What is known of messages at one moment. */
+type Known = Pick<ChannelRealtime, "messages" | "editsByMessage" | "reactionsByMessage" | "pinsByMessage">;
+
+type Realtime = Known &
+  Pick<
+    ChannelRealtime,
+    | "deletedIds"
+    | "noteDeleted"
+    | "setMessages"
+    | "forgetLiveState"
+    | "connectionState"
+    | "cursorReplay"
+    | "historyResync"
+  >;
 
 const PAGE_LENGTH = 100;
 
@@ -62,6 +65,21 @@ function stretchAround(messages: ChannelMessage[], id: string): HistoryStretch |
   return at < 0 ? null : { messages, reachesStart: at < half, reachesEnd: messages.length - at < half };
 }
 
+/** A page shows messages as they were when the engine read them: what frames have said since it was asked for is newer. */
+function withNewsSince(whenAsked: Known, now: Known): (message: ChannelMessage) => ChannelMessage {
+  const since = <T>(then: ReadonlyMap<string, T>, now: ReadonlyMap<string, T>, id: string) =>
+    now.get(id) === then.get(id) ? undefined : now.get(id);
+  return (message) => {
+    const reactions = since(whenAsked.reactionsByMessage, now.reactionsByMessage, message.id);
+    return {
+      ...message,
+      ...since(whenAsked.editsByMessage, now.editsByMessage, message.id),
+      ...since(whenAsked.pinsByMessage, now.pinsByMessage, message.id),
+      ...(reactions && { reactions }),
+    };
+  };
+}
+
 /** Loads the newest messages and lays them over the live ones, again whenever frames may have been missed. */
 export function useChannelHistory(slug: string, isMember: boolean, realtime: Realtime) {
   const [state, setState] = useState({ loaded: false, failed: false, alsoSendSupported: false, reloads: 0 });
@@ -70,18 +88,20 @@ export function useChannelHistory(slug: string, isMember: boolean, realtime: Rea
   const [gaps, setGaps] = useState<HistoryGaps>([]);
 
   /** Lays a stretch over those that were here when it was asked for, and over what has come since. */
-  const layOver = useCallback((whenAsked: ChannelMessage[], stretch: HistoryStretch) => {
+  const layOver = useCallback((whenAsked: Known, stretch: HistoryStretch) => {
     const { deletedIds, noteDeleted, setMessages, messages: known } = latest.current;
     setGaps((before) => gapsWithStretch(before, known, stretch));
-    noteDeleted(deletedMeanwhile(whenAsked.filter(isListed), stretch));
-    const messages = stretch.messages.filter(({ id }) => !deletedIds.has(id));
+    noteDeleted(deletedMeanwhile(whenAsked.messages.filter(isListed), stretch));
+    const messages = stretch.messages
+      .filter(({ id }) => !deletedIds.has(id))
+      .map(withNewsSince(whenAsked, latest.current));
     setMessages((current) => settleWaiting(mergeMessageHistory(current, messages)));
   }, []);
 
   /** Loads what surrounds a message. Null when the engine doesn't have it in the channel's list. */
   const loadStretch = useCallback(
     async (id: string): Promise<HistoryStretch | null> => {
-      const whenAsked = latest.current.messages;
+      const whenAsked = latest.current;
       const stretch = stretchAround((await loadPage(slug, id)).messages, id);
       if (stretch) layOver(whenAsked, stretch);
       return stretch;
@@ -112,7 +132,7 @@ export function useChannelHistory(slug: string, isMember: boolean, realtime: Rea
   const load = useCallback(
     async (isReset: boolean) => {
       const isNewest = begin();
-      const whenAsked = latest.current.messages;
+      const whenAsked = latest.current;
       const page = await loadPage(slug).catch(() => null);
       // Left, or asked again meanwhile.
       if (!isNewest()) return;
@@ -129,7 +149,7 @@ export function useChannelHistory(slug: string, isMember: boolean, realtime: Rea
       // Those who only read ask all the time.
       if (!latest.current.isMember) return;
       void giveBackMissedWords(slug, page.messages);
-      await renewOlder(whenAsked, stretch, isNewest);
+      await renewOlder(whenAsked.messages, stretch, isNewest);
     },
     [slug, begin, layOver, renewOlder],
   );
