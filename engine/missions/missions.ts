@@ -89,9 +89,9 @@ export class Missions {
     return this.open.list(userId).map(({ id }) => id);
   }
 
-  /** The tasks of all that there ever were. */
+  /** The tasks of all that are open. */
   taskIds(): Set<string> {
-    return new Set(this.all.list().flatMap(({ tasks }) => tasks.map(({ id }) => id)));
+    return new Set(this.openIds().flatMap((id) => this.get(id)?.tasks.map((task) => task.id) ?? []));
   }
 
   /** Those in which something waits for somebody. */

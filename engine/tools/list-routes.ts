@@ -143,10 +143,7 @@ export function registerLists(api: Api, engine: Engine): void {
     if (isPrimary) throw new Refusal(400, "The first column holds the names and stays.");
     store.write(() => {
       save(call, list, { columns: list.columns.filter((known) => known.id !== id) });
-      for (const item of lists.items.list(list.id)) {
-        const { [id]: _, ...fieldValues } = item.fieldValues;
-        lists.items.put(list.id, { ...item, fieldValues });
-      }
+      lists.emptyColumn(list, id);
     });
     return {};
   });

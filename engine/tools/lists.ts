@@ -54,6 +54,14 @@ export class Lists {
     return list;
   }
 
+  /** What its items hold there. They may be thousands. */
+  emptyColumn(list: List, columnId: string): void {
+    this.engine.store.run(
+      "UPDATE records SET data = json_remove(data, :path) WHERE kind = 'list_item' AND scope = :list",
+      { path: `$.fieldValues.${JSON.stringify(columnId)}`, list: list.id },
+    );
+  }
+
   save(list: List, by: string | null): void {
     this.engine.store.write(() => {
       this.lists.putBounded(list.channelId, list);

@@ -1,7 +1,7 @@
 export { ChannelMarkdown, type ChannelMarkdownProps, FoldedMarkdown, useSpentBefore } from "./channel-markdown";
 export { looksLikeChannelSlug } from "./channel-slug";
 export { type ImageLoad, imageLoadPolicy, isFirstPartyHost, parseWorkObjectLink } from "./link-policy";
-export { LongText } from "./long-text";
+export { LongText, mostAtFirst } from "./long-text";
 export { SafeImage, type SafeImageProps } from "./safe-image";
 export { SafeLink, type SafeLinkProps } from "./safe-link";
 export { safeMarkdownComponents } from "./safe-markdown-components";

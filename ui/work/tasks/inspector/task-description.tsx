@@ -1,7 +1,7 @@
 import { Button, clashText, FieldNote, IconButton, LinkButton, useEscape, useKeptText, useLatest } from "@core";
 import { Pencil } from "lucide-react";
 import { useLayoutEffect, useRef, useState } from "react";
-import { ChannelMarkdown } from "../../../agents";
+import { ChannelMarkdown, mostAtFirst } from "../../../agents";
 import { showTask } from "../../../crewline";
 import { MarkdownDescriptionEditor } from "../parts/markdown-editor";
 
@@ -100,7 +100,11 @@ function FoldedText({ text }: { text: string }) {
     <>
       <div className={isLong && !isWhole ? "task-folded" : undefined}>
         <div ref={content}>
-          <ChannelMarkdown content={text} onTaskOpen={showTask} />
+          <ChannelMarkdown
+            content={text}
+            most={isWhole ? Number.POSITIVE_INFINITY : mostAtFirst(text)}
+            onTaskOpen={showTask}
+          />
         </div>
       </div>
       {isLong && (
