@@ -140,7 +140,7 @@ export class Decisions {
     const given = [...selectedOptions, text].filter(Boolean).join(", ");
     if (!given) throw new Refusal(400, "An answer needs some words.");
     const { missions } = this.engine;
-    const asking = missions.asking(question);
+    const asking = missions.waitingFor(question.id);
     if (asking && asking.mission.owner_id !== by.id && by.role !== "admin")
       throw new Refusal(403, "Whoever began the mission answers this, or an administrator.");
     const answered: TaskQuestion = {

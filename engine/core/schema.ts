@@ -335,4 +335,13 @@ export const migrations: Record<number, string | ((db: Database) => void)> = {
   CREATE INDEX agents_here ON agents (position, id)
     WHERE record ->> 'llm_loop' IS NOT 'webhook' AND record ->> 'status' IS NOT 'archived';
   `,
+  // Missions may be long, and each decision of anybody's asks which one waits for it.
+  29: `
+  DROP INDEX waiting_missions;
+  UPDATE records AS open SET data = json_set(data, '$.waits', json((
+      SELECT json_group_array(coalesce(value ->> 'approval_id', value ->> 'id'))
+      FROM records AS whole, json_each(whole.data, '$.waits') WHERE whole.kind = 'mission' AND whole.id = open.id)))
+    WHERE kind = 'open_mission';
+  CREATE INDEX waiting_missions ON records (id) WHERE kind = 'open_mission' AND data ->> '$.waits[0]' IS NOT NULL;
+  `,
 };

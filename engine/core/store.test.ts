@@ -118,24 +118,24 @@ test("the records of an earlier build are found by all their ways in the next on
   store.close();
 });
 
-test("of the missions of an earlier build the next one knows which are open, and which of these are done", () => {
+test("of the missions of an earlier build the next one knows which are open, which of these are done, and what they wait for", () => {
   const { file, old } = earlierBuild();
   const add = old.prepare("INSERT INTO records VALUES ('mission', ?, 'bo', ?, ?)");
   const missions = [
     ["planned", "planning", []],
-    ["halfway", "working", ["done", "todo"]],
+    ["halfway", "working", ["done", "todo"], [{ id: "w1", approval_id: "a1" }, { id: "w2" }]],
     ["ready", "working", ["done", "done"]],
     ["over", "completed", ["done"]],
     ["cancelled", "cancelled", ["todo"]],
   ] as const;
-  for (const [at, [id, phase, states]] of missions.entries())
-    add.run(id, String(at), JSON.stringify({ id, phase, tasks: states.map((state) => ({ state })) }));
+  for (const [at, [id, phase, states, waits = []]] of missions.entries())
+    add.run(id, String(at), JSON.stringify({ id, phase, tasks: states.map((state) => ({ state })), waits }));
   old.close();
   const store = new Store(file);
   expect(recordsOf(store, "open_mission").list("bo")).toEqual([
-    { id: "planned", is_done: false },
-    { id: "halfway", is_done: false },
-    { id: "ready", is_done: true },
+    { id: "planned", is_done: false, waits: [] },
+    { id: "halfway", is_done: false, waits: ["a1", "w2"] },
+    { id: "ready", is_done: true, waits: [] },
   ]);
   store.close();
 });

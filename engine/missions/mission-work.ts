@@ -48,7 +48,7 @@ export class MissionWork {
 
   /** Runs that stand still until somebody answers; they outlive a restart. */
   waitingRuns(): string[] {
-    return this.missions.waiting().flatMap(({ waits }) => waits.map(({ run_id }) => run_id));
+    return this.missions.waits().map(({ run_id }) => run_id);
   }
 
   private run(work: Promise<void>): void {
@@ -109,7 +109,10 @@ export class MissionWork {
     const owner = people.byId(mission.owner_id);
     const agent = owner?.status === "active" && agentFor(this.engine, owner, task.capability);
     if (!agent) {
-      this.block(mission.id, task.id, "no_agent", "Nobody is there who may do this.");
+      // Together: a long mission takes a while to write down.
+      const isAlike = ({ state, capability }: MissionTask) => state === "todo" && capability === task.capability;
+      const blocked = mission.tasks.filter((other) => other === task || isAlike(other));
+      this.block(mission.id, blocked, "no_agent", "Nobody is there who may do this.");
       return;
     }
     const text = boards.task(task.id)?.title ?? mission.goal;
@@ -159,18 +162,30 @@ export class MissionWork {
       if (content) boards.comment(boards.taskOrRefuse(taskId), { ...by, content, parentId: null });
       this.live.delete(taskId);
       if (run.signal.aborted) return;
-      if (failure !== undefined) return this.block(missionId, taskId, "run_failed", messageOf(failure));
+      if (failure !== undefined) return this.block(missionId, [task], "run_failed", messageOf(failure));
       boards.change(taskId, { status: "done" }, false, actorOf(agent));
       this.missions.changeTask(missionId, taskId, () => ({ state: "done" }));
     }, this.engine.closing);
   }
 
-  private block(missionId: string, taskId: string, code: string, reason: string): void {
-    const agent = this.engine.boards.task(taskId)?.assignedAgentId;
-    const owner = agent ? { role: "agent", agent_id: this.engine.boards.memberName(agent) ?? agent } : { role: "you" };
-    const blocker = { code, category: "agent", reason, since: new Date().toISOString(), owner };
-    this.engine.boards.change(taskId, { status: "blocked" }, true, null);
-    this.missions.changeTask(missionId, taskId, () => ({ state: "blocked", blocker }));
+  private block(missionId: string, blocked: MissionTask[], code: string, reason: string): void {
+    const { boards, store } = this.engine;
+    const since = new Date().toISOString();
+    store.write(() => {
+      const blockers = new Map<string, MissionTask["blocker"]>();
+      for (const { id } of blocked) {
+        const agent = boards.task(id)?.assignedAgentId;
+        const owner = agent ? { role: "agent", agent_id: boards.memberName(agent) ?? agent } : { role: "you" };
+        blockers.set(id, { code, category: "agent", reason, since, owner });
+        boards.change(id, { status: "blocked" }, true, null);
+      }
+      this.missions.change(missionId, ({ tasks }) => ({
+        tasks: tasks.map((task) => {
+          const blocker = blockers.get(task.id);
+          return blocker ? { ...task, state: "blocked", blocker } : task;
+        }),
+      }));
+    });
   }
 
   private settle(missionId: string, taskId: string, entry: Settled): void {
@@ -189,8 +204,8 @@ export class MissionWork {
   /** An approval leaves the mission wherever it was decided. */
   private hearDecision(event: ApprovalEvent): void {
     if (event.type !== "approval.decided") return;
-    for (const { id, waits } of this.missions.waiting())
-      for (const wait of waits) if (wait.approval_id === event.data.id) this.missions.endWait(id, wait.id);
+    const waiting = this.missions.waitingFor(event.data.id);
+    if (waiting) this.missions.endWait(waiting.mission.id, waiting.wait.id);
   }
 
   /** Goes on with a call that was decided after a restart. False when no mission had asked for it. */

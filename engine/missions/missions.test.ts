@@ -338,3 +338,32 @@ test("one person can't have agents work on any number of missions", async () => 
     last_error: expect.stringContaining("50 missions are under way"),
   });
 });
+
+test("a decision reads no other mission, and the tasks that nobody may do any more are given up in one go", async () => {
+  const engine = await openSample();
+  const [boss, jonas] = await Promise.all([signIn(engine, "Maximiliane"), signIn(engine, "Jonas")]);
+  const other = await begin(jonas, [sms]);
+  await other.until("awaiting_approval");
+  const told = Array.from({ length: 20 }, (_, at) => `Grower ${at} was told`);
+  const { body } = await other.send("many", { ...other.wish, goal: "Tell all", success_criteria: told });
+  const path = `/api/user/missions/${body.delegation.cwl_mission_id}`;
+  const many = async () => (await jonas.get(path)).body.mission;
+  await vi.waitFor(async () => expect((await many()).pending_approvals).toHaveLength(3));
+  const before = await many();
+
+  const account = `/api/admin/users/${(await jonas.get("/api/auth/me")).body.user.id}`;
+  await boss.put(account, { status: "disabled" });
+  const read = vi.spyOn(JSON, "parse");
+  await boss.post(`/api/admin/approvals/${before.pending_approvals[0].action_ref}/reject`);
+  const parsed = read.mock.calls.map(([text]) => text);
+  read.mockRestore();
+  expect(parsed.filter((text) => text.includes(other.wish.goal))).toEqual([]);
+  await vi.waitFor(async () => {
+    const { data } = (await boss.get("/api/crewline/tasks")).body;
+    expect(
+      data.filter((task: { title: string; status: string }) => task.status === "blocked" && told.includes(task.title)),
+    ).toHaveLength(17);
+  });
+  await boss.put(account, { status: "active" });
+  expect((await many()).last_seen_event_seq - before.last_seen_event_seq).toBeLessThan(10);
+});

@@ -26,6 +26,13 @@ export interface NewMission {
   runner?: string | null;
 }
 
+interface OpenMission {
+  id: string;
+  is_done: boolean;
+  /** The ids of the approvals and questions that it waits for. */
+  waits: string[];
+}
+
 export type Transition = "start" | "pause" | "resume" | "cancel";
 
 const keptAnswers = 50;
@@ -45,6 +52,8 @@ export class MissionRefusal extends Refusal {
   }
 }
 
+const keyOf = ({ id, approval_id }: Wait) => approval_id ?? id;
+
 const titleOf = (goal: string) => {
   const [first = ""] = goal.split(/\n|(?<=[.!?])\s/);
   return first.length > 90 ? `${first.slice(0, 89)}…` : first;
@@ -57,7 +66,7 @@ export class Missions {
   readonly repeats: Repeats;
   private readonly all: Records<Mission>;
   /** Those that have not ended, in short: missions may be long, and people keep what they ever had. */
-  private readonly open: Records<{ id: string; is_done: boolean }>;
+  private readonly open: Records<OpenMission>;
 
   constructor(private readonly engine: Engine) {
     this.all = recordsOf(engine.store, "mission");
@@ -94,9 +103,20 @@ export class Missions {
     return new Set(this.openIds().flatMap((id) => this.get(id)?.tasks.map((task) => task.id) ?? []));
   }
 
-  /** Those in which something waits for somebody. */
-  waiting(): Mission[] {
-    return this.all.find("waiting_missions", "data ->> '$.waits[0].id' IS NOT NULL");
+  /** What all of them wait for. */
+  waits(): Wait[] {
+    return this.waiting().flatMap(({ id }) => this.get(id)?.waits ?? []);
+  }
+
+  private waiting(): OpenMission[] {
+    return this.open.find("waiting_missions", "data ->> '$.waits[0]' IS NOT NULL");
+  }
+
+  /** The mission that waits for an approval or for the answer to a question on one of its tasks. */
+  waitingFor(id: string): { mission: Mission; wait: Wait } | undefined {
+    const mission = this.get(this.waiting().find(({ waits }) => waits.includes(id))?.id ?? "");
+    const wait = mission?.waits.find((open) => keyOf(open) === id);
+    return mission && wait && { mission, wait };
   }
 
   /** The mission that a run on a task works for. */
@@ -107,15 +127,6 @@ export class Missions {
     for (const id of new Set(all)) {
       const mission = this.all.get(id);
       if (mission?.tasks.some((task) => task.id === run.task_id)) return mission;
-    }
-    return undefined;
-  }
-
-  /** The mission that waits for the answer to a question on one of its tasks. */
-  asking({ id, taskId }: { id: string; taskId: string }): { mission: Mission; wait: Wait } | undefined {
-    for (const mission of this.waiting()) {
-      const wait = mission.waits.find((open) => open.id === id && open.task_id === taskId);
-      if (wait) return { mission, wait };
     }
     return undefined;
   }
@@ -150,7 +161,7 @@ export class Missions {
     this.engine.store.write(() => {
       this.all.put(owner_id, mission, created_at);
       if (hasEnded(mission)) this.open.remove(id);
-      else this.open.put(owner_id, { id, is_done: isDone(mission) }, created_at);
+      else this.open.put(owner_id, { id, is_done: isDone(mission), waits: mission.waits.map(keyOf) }, created_at);
     });
   }
 
