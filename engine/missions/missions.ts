@@ -219,7 +219,7 @@ export class Missions {
 
   /** Puts tasks on the boards, for its agents to take up. */
   addTasks(id: string, tasks: PlannedTask[], reason: string, start = true): Mission {
-    const { boards } = this.engine;
+    const { boards, changes } = this.engine;
     return this.change(id, (mission) => {
       if (hasEnded(mission))
         throw new MissionRefusal(mission, 409, "The mission has ended.", { code: "mission_terminal" });
@@ -234,6 +234,8 @@ export class Missions {
         const { id: taskId } = boards.create(fields, null, { labels: ["mission"] });
         return { id: taskId, capability, acceptance_criteria, criterion, state: "todo", runs: [], settled: [] };
       });
+      // Each stands on everybody's boards, like one that was made by itself.
+      changes.take(mission.owner_id, added.length);
       const isWaiting = mission.phase === "paused" || (mission.phase === "queued" && !start);
       return {
         tasks: [...mission.tasks, ...added],
