@@ -1,11 +1,11 @@
 import type { AdminFetchRequest, LongAnswerHead } from "@shared/bridge";
 import { afterAll, afterEach, beforeEach, describe, expect, it, vi } from "vitest";
-import { type EngineAnswer, startFakeEngine } from "./testing/fake-engine";
+import { type Answering, type EngineAnswer, startFakeEngine } from "./testing/fake-engine";
 import { installFakeHost } from "./testing/fake-host";
 
 const engine = await startFakeEngine();
 vi.stubGlobal("qorEngineUrl", engine.url);
-const { fetchWithTimeout, setUserToken, requestJson } = await import("./index");
+const { fetchWithTimeout, onLineBack, setUserToken, requestJson } = await import("./index");
 afterAll(engine.stop);
 
 const DECISION = "/api/admin/approvals/a1/approve";
@@ -34,7 +34,7 @@ it.each(["hang", "halt"] as const)(
     engine.answer(() => ({ json: "here" }));
     for (const connected of [false, true]) host.push("onConnectionChange", { slug: "lab", connected });
     expect(await (await question).json()).toBe("here");
-    expect(engine.requests.flatMap(({ path, method }) => (method === "HEAD" ? [] : path))).toEqual(["/api/a"]);
+    expect(engine.requests.map(({ path }) => path)).toEqual(["/api/a"]);
   },
 );
 
@@ -43,11 +43,14 @@ describe("what takes some seconds", () => {
   beforeEach(() => void vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] }));
   afterEach(() => void vi.useRealTimers());
   const host = (type: string) => {
-    const pieces = ["from ", "the host"];
-    const openAnswer = vi.fn(async (): Promise<LongAnswerHead> => ({ status: 200, headers: [["content-type", type]] }));
+    const pieces = new Map<string, string[]>();
+    const openAnswer = vi.fn(async (id: string): Promise<LongAnswerHead> => {
+      pieces.set(id, ["from ", "the host"]);
+      return { status: 200, headers: [["content-type", type]] };
+    });
     installFakeHost({
       openAnswer,
-      readAnswer: async () => pieces.shift() ?? null,
+      readAnswer: async (id) => pieces.get(id)?.shift() ?? null,
       leaveAnswer: async () => ({ ok: true }),
     });
     return openAnswer;
@@ -63,6 +66,27 @@ describe("what takes some seconds", () => {
     await vi.waitFor(() => expect(engine.requests).toHaveLength(1));
     await vi.advanceTimersByTimeAsync(ASK_AGAIN_MS);
     expect(await (await question).text()).toBe(expected);
+  });
+
+  it("is no broken line; one that is tells when it stands again, also without a channel's socket", async () => {
+    const lookAgain = vi.fn();
+    const stop = onLineBack(lookAgain);
+    const answer = vi.fn<Answering>(({ path }) => (path === "/api/health" ? {} : "hang"));
+    engine.answer(answer);
+    const leave = new AbortController();
+    const slow = fetchWithTimeout("/api/slow", { signal: leave.signal }).catch(() => undefined);
+    await vi.waitFor(() => expect(answer).toHaveReturnedWith({}));
+    leave.abort();
+    await slow;
+    expect(lookAgain).not.toHaveBeenCalled();
+
+    const breakOff = vi.fn<Answering>(() => "drop");
+    engine.answer(breakOff);
+    await expect(fetchWithTimeout("/api/a")).rejects.toThrow("Network error");
+    await vi.waitFor(() => expect(breakOff).toHaveBeenCalledTimes(2));
+    engine.answer(() => ({}));
+    await vi.waitFor(() => expect(lookAgain).toHaveBeenCalledOnce());
+    stop();
   });
 
   it("is not asked again while it comes", async () => {

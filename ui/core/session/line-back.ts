@@ -1,5 +1,6 @@
 import { API_BASE } from "./api-base";
 import { bridge } from "./bridge";
+import { fetchLong } from "./fetch-long";
 
 /** The browser has so many connections to the engine for requests, and as many for pictures. */
 const CONNECTIONS = 6;
@@ -24,18 +25,20 @@ const listeners = new Set<{ lookAgain: () => void }>();
 let host: ReturnType<typeof bridge>;
 let isBroken = false;
 
+function hear(connected: boolean): void {
+  const isBack = connected && isBroken;
+  isBroken = !connected;
+  if (!isBack) return;
+  // What is asked by others waits behind these.
+  tryConnections();
+  for (const { lookAgain } of [...listeners]) lookAgain();
+}
+
 function listen(): void {
   if (bridge() === host) return;
   host = bridge();
   isBroken = false;
-  host?.onConnectionChange?.(({ connected }) => {
-    const isBack = connected && isBroken;
-    isBroken = !connected;
-    if (!isBack) return;
-    // What is asked by others waits behind these.
-    tryConnections();
-    for (const { lookAgain } of [...listeners]) lookAgain();
-  });
+  host?.onConnectionChange?.(({ connected }) => hear(connected));
 }
 
 /**
@@ -51,6 +54,28 @@ export function onLineBack(lookAgain: () => void): () => void {
 
 /** Most answers have begun by then. */
 const ASK_AGAIN_MS = 5_000;
+let isLooking = false;
+
+/**
+ * A channel's socket learns of a silent line up to a minute after it is back, and who is in no channel has none. So when
+ * something stays without an answer, the engine is asked until it gives one.
+ */
+async function lookAfterLine(): Promise<void> {
+  if (isLooking) return;
+  isLooking = true;
+  for (;;) {
+    const pause = new Promise((resolve) => setTimeout(resolve, ASK_AGAIN_MS));
+    const signal = AbortSignal.timeout(ASK_AGAIN_MS);
+    const isAnswered = await fetchLong(`${API_BASE}/api/health`, { signal }).then(
+      ({ ok }) => ok,
+      () => false,
+    );
+    hear(isAnswered);
+    if (isAnswered) break;
+    await pause;
+  }
+  isLooking = false;
+}
 
 /** Why something is asked: once more because nothing comes, or because the line stands again. */
 export type Cause = "first" | "silence" | "line";
@@ -74,6 +99,7 @@ export function askUntilAnswered<Answer>(signal: AbortSignal, ask: Ask<Answer>):
       timer = setTimeout(() => {
         wait *= 2;
         attempt("silence");
+        void lookAfterLine();
       }, wait);
     };
     const attempt = (cause: Cause) => {
@@ -85,7 +111,10 @@ export function askUntilAnswered<Answer>(signal: AbortSignal, ask: Ask<Answer>):
           // Those on which nothing is asked are as dead as the first.
           if (cause !== "first") tryConnections();
         },
-        (error) => --open === 0 && end(() => reject(error)),
+        (error) => {
+          if (!signal.aborted && !over.signal.aborted) void lookAfterLine();
+          if (--open === 0) end(() => reject(error));
+        },
       );
     };
     const end = (settle: () => void) => {

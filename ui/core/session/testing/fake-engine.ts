@@ -51,7 +51,8 @@ export async function startFakeEngine() {
     let body = "";
     for await (const chunk of incoming) body += decoder.decode(chunk, { stream: true });
     const request = { method: incoming.method ?? "", path: incoming.url ?? "", headers: incoming.headers, body };
-    requests.push(request);
+    // Pages look after a silent line by themselves, also when the test that broke it has ended.
+    if (request.path !== "/api/health") requests.push(request);
     const answer = answering(request);
     if (answer === "hang") return;
     if (answer === "halt") {
