@@ -6,6 +6,7 @@ import { holdsTooMany, mostValues } from "../core/limits/most-values";
 import { OneByOne } from "../core/limits/one-by-one";
 import { unitsIn } from "../core/limits/person-allowances";
 import { comeBack } from "../core/open-lines";
+import { readJson } from "../core/read-json";
 import { notAllowed, notFound, Refusal } from "../core/refusal";
 import type { Sockets } from "../core/sockets";
 import { Tickets } from "../core/tickets";
@@ -155,7 +156,7 @@ function attach(
 function readFrame(text: string): Frame | null {
   if (holdsTooMany(text, mostValues.ofProgram)) return null;
   try {
-    return anyFrame.safeParse(JSON.parse(text)).data ?? null;
+    return anyFrame.safeParse(readJson(text)).data ?? null;
   } catch {
     return null;
   }

@@ -34,6 +34,13 @@ it.each([
   if (isCompressed) expect(answer.rawPayload.length).toBeLessThan(JSON.stringify(rows).length / 4);
 });
 
+it("half of a letter pair is no letter", async () => {
+  const app = createApp();
+  app.post("/said", ({ body }) => body);
+  const payload = '{"text":"a\\ud83cb \\ud83c\\udf31"}';
+  expect((await app.inject({ method: "POST", url: "/said", payload })).json()).toEqual({ text: "a\ufffdb 🌱" });
+});
+
 it("a connection that is kept alive gathers nothing with each of its answers", async () => {
   const app = createApp();
   app.get("/short", () => rows.slice(0, 2));

@@ -13,6 +13,7 @@ import { holdsTooMany, mostValues } from "./limits/most-values";
 import { OneByOne } from "./limits/one-by-one";
 import { endSilentConnections, mostSilent, waitForBody } from "./limits/silent-connections";
 import { SlowConnections } from "./limits/slow-connections";
+import { readJson } from "./read-json";
 import { Refusal } from "./refusal";
 
 /** Pages come from another origin, from a file even, and see of an answer only what these lines allow. */
@@ -139,7 +140,7 @@ export function createLimitedApp(mostUnderWay = usuallyUnderWay): FastifyInstanc
     if (!text.trim()) return {};
     if (holdsTooMany(text, mostValues[sender])) throw new Refusal(413, "That is too large.");
     try {
-      return JSON.parse(text);
+      return readJson(text);
     } catch {
       throw new Refusal(400, "The request is not valid JSON.");
     } finally {
