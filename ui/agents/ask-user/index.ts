@@ -1,3 +1,4 @@
+export { answerTo } from "./answer-field";
 export * from "./ask-user";
 export * from "./ask-user-card";
 export * from "./ask-user-reply";

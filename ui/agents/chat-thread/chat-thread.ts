@@ -194,6 +194,13 @@ export class ChatThread {
     return this.tree.get(this.tree.parentOf(key) ?? "");
   }
 
+  /** What may never have got there, also where an older version of it is shown. */
+  unheard(): UnheardQuestions {
+    const shown = this.tree.path();
+    const hidden = unheardQuestions(this.tree.newestPath()).filter(([question]) => !shown.includes(question));
+    return [...unheardQuestions(shown), ...hidden];
+  }
+
   branchOf(key: string) {
     return this.tree.branchOf(key);
   }

@@ -73,6 +73,16 @@ export class MessageTree {
     return path;
   }
 
+  /** The newest version of each message, whichever is shown. */
+  newestPath(): ThreadMessage[] {
+    const path: ThreadMessage[] = [];
+    for (let at = this.branches.get(ROOT)?.keys.at(-1); at !== undefined; at = this.branches.get(at)?.keys.at(-1)) {
+      const message = this.messages.get(at);
+      if (message) path.push(message);
+    }
+    return path;
+  }
+
   /** All versions of a message, the oldest first. */
   versionsOf(key: string): ThreadMessage[] {
     const keys = this.branches.get(this.parents.get(key) ?? ROOT)?.keys ?? [];

@@ -23,6 +23,8 @@ const stream = (...events: object[]): EngineAnswer => ({
   headers: { "content-type": "text/event-stream" },
 });
 
+const readTexts = () => localStorage.getItem("qor:being-written");
+
 let replies = 0;
 const reply = (text: string, ...more: object[]): EngineAnswer =>
   stream(
@@ -151,12 +153,27 @@ it("repeats a turn that was lost under its key and with its files, and answers a
   expect(screen.getByText("Done.")).toBeDefined();
 });
 
+const call = (id: string, toolName: string, output: unknown) => [
+  { type: "tool-input-start", toolCallId: id, toolName },
+  { type: "tool-input-available", toolCallId: id, toolName, input: { hours: 8 } },
+  { type: "tool-output-available", toolCallId: id, output },
+];
+
+it("keeps a typed answer to a question until the agent has it", async () => {
+  const payload = { title: "Which first?", type: "text_input" };
+  const asks = call("c1", "ask_user", { status: "waiting_for_user", request_id: "ask_7", payload });
+  answerTurns(reply("Tell me.", ...asks), "drop", reply("Good."));
+  open();
+  await say("plan the night");
+  await user.type(await screen.findByRole("textbox", { name: "Type your response..." }), "the coldest{Enter}");
+  const retry = await screen.findByRole("button", { name: "Retry" });
+  expect(readTexts()).toContain("the coldest");
+  await user.click(retry);
+  await screen.findByText("Good.");
+  expect(readTexts()).not.toContain("the coldest");
+});
+
 it("shows calls by what they are, and answers a question with the next turn", async () => {
-  const call = (id: string, toolName: string, output: unknown) => [
-    { type: "tool-input-start", toolCallId: id, toolName },
-    { type: "tool-input-available", toolCallId: id, toolName, input: { hours: 8 } },
-    { type: "tool-output-available", toolCallId: id, output },
-  ];
   const payload = { title: "Which first?", type: "choice", options: [{ value: "warm", label: "The warm ones" }] };
   answerTurns(
     reply(
@@ -459,6 +476,23 @@ it("has what never reached the agent ready again, and adds a drafted question to
   open({ conversationId: "conv_8" });
   await screen.findByRole("textbox", { name: /^Message to/ });
   expect(boxText()).toBe("");
+});
+
+it("has a changed question that was lost ready again, also where its first version is shown", async () => {
+  const messages = [
+    { id: "m1", role: "user", content: "How cold?" },
+    { id: "m2", role: "assistant", content: "Minus four." },
+  ];
+  engine.answer(({ path }) => (path.includes("/messages") ? { json: { messages } } : "drop"));
+  open({ conversationId: "conv_16" });
+  await user.click(await screen.findByRole("button", { name: "Edit" }));
+  await user.keyboard(" And how wet?{Enter}");
+  await screen.findByRole("button", { name: "Retry" });
+  await user.click(screen.getByRole("button", { name: "Previous version" }));
+  await screen.findByText("Minus four.");
+  cleanup();
+  open({ conversationId: "conv_16" });
+  await waitFor(() => expect(boxText()).toBe("How cold? And how wet?"));
 });
 
 it("has its files ready again after a look at another chat, on their way or lost with their question, until the agent has them", async () => {

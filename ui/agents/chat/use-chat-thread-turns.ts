@@ -4,7 +4,7 @@ import { useEffect, useLayoutEffect, useMemo, useRef, useState } from "react";
 import { touchDmPresence } from "../activity";
 import { notifyAgentReplyFinished } from "../agent-replies";
 import type { HostTurn } from "../chat-messages";
-import { type ChatThread, type Turn, unheardQuestions } from "../chat-thread";
+import type { ChatThread, Turn } from "../chat-thread";
 import { parseDedicatedHostPart } from "../dedicated-host";
 import { GoalRunner } from "../goal";
 import { getViewContextIds, useViewContextFetch } from "../view-context";
@@ -120,8 +120,7 @@ export function useChatThreadTurns(thread: ChatThread, props: AgentConversationP
       const stored = threadMessages(rows);
       // What never got there stays below.
       const { messages } = thread.state.getState();
-      const unheard = unheardQuestions(messages);
-      const left = unheard.filter(([question]) => !stored.some(({ id }) => id === question.id));
+      const left = thread.unheard().filter(([question]) => !stored.some(({ id }) => id === question.id));
       thread.reload([...stored, ...left.flat()]);
       const last = stored.at(-1);
       const asked = messages.findLast(({ role }) => role === "user");

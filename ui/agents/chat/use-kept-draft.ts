@@ -10,8 +10,6 @@ import {
   type SentAttachment,
   type ThreadDraft,
   type ThreadMessage,
-  type ThreadState,
-  unheardQuestions,
 } from "../chat-thread";
 import { fetchConversationRows, threadMessages } from "./conversation-history";
 
@@ -28,12 +26,15 @@ interface Unheard {
   among: number;
 }
 
-const unheardIn = ({ messages }: ThreadState, sentIn: string | null): Unheard[] =>
-  unheardQuestions(messages).flatMap(([question]) => {
+const unheardIn = (thread: ChatThread, sentIn: string | null): Unheard[] =>
+  thread.unheard().flatMap(([question]) => {
     const text = messageText(question);
     // Its card asks again.
     if (readAskUserReply(text)) return [];
-    const among = messages.slice(messages.indexOf(question)).filter(({ role }) => role === "user").length;
+    const { messages } = thread.state.getState();
+    const at = messages.indexOf(question);
+    // An older version is shown in place of one that is not there.
+    const among = at < 0 ? 1 : messages.slice(at).filter(({ role }) => role === "user").length;
     return [{ text, files: question.attachments ?? [], sentIn, among }];
   });
 
@@ -121,7 +122,7 @@ const isWritten = ({ draft }: ChatThread) => Boolean(draft.getState().text || dr
 function keepAside(thread: ChatThread, aside: string): void {
   const place = places.get(thread);
   if (!place || ownerOf(aside) !== thread) return;
-  const sent = unheardIn(thread.state.getState(), place.conversationId);
+  const sent = unheardIn(thread, place.conversationId);
   write(aside, NO_DRAFT, sent);
   const next = latest.get(place.agent)?.deref();
   const name = next && names.get(next);
@@ -142,7 +143,7 @@ function keep(thread: ChatThread): void {
   // Another chat stands there by now.
   if (names.get(thread) === name && ownerOf(name) !== thread) return;
   settle(thread, name);
-  write(name, thread.draft.getState(), unheardIn(thread.state.getState(), place.conversationId));
+  write(name, thread.draft.getState(), unheardIn(thread, place.conversationId));
 }
 
 const isHeard = (messages: readonly ThreadMessage[], { text, among }: Unheard) =>

@@ -1,6 +1,6 @@
-import { takeAnswer, useLatest } from "@core";
+import { dropKeptText, takeAnswer, useLatest } from "@core";
 import { useCallback, useEffect, useState } from "react";
-import { type AskUserAnswer, askUserReplyText } from "../ask-user";
+import { type AskUserAnswer, answerTo, askUserReplyText } from "../ask-user";
 import { answerConversationAsk } from "./answer-ask";
 import { readPendingForConversation } from "./fetch-pending";
 import type { PendingApproval, PendingConversationAsk } from "./pending-interactions";
@@ -55,7 +55,9 @@ export function usePendingConversationItems(
     const { title, type } = askPayloadOf(ask);
     answered.add(ask.requestId);
     // The message below carries the answer too, so a failure here loses nothing.
-    void answerConversationAsk(ask.requestId, answer, type);
+    void answerConversationAsk(ask.requestId, answer, type).then((isTaken) => {
+      if (isTaken) dropKeptText(answerTo(ask.requestId));
+    });
     latest.current.send(askUserReplyText(title, ask.requestId, answer));
   }, []);
 

@@ -15,6 +15,8 @@ export interface RequestOptions extends RequestInit {
   makesOne?: boolean;
   /** Its answer may take minutes, as an agent's does. */
   isLong?: boolean;
+  /** A longer answer is given up on its way. For questions that change nothing. */
+  maxBytes?: number;
 }
 
 const LONGEST_HALT_MS = 30_000;
@@ -29,17 +31,23 @@ async function fetchAside(url: string, init: RequestInit): Promise<Response> {
 }
 
 /** An answer of which all has come: the line may die without a word behind its head. */
-async function fetchWhole(asked: Promise<Response>, onPiece: () => void): Promise<Response> {
+async function fetchWhole(asked: Promise<Response>, onPiece: () => void, maxBytes: number): Promise<Response> {
   const response = await asked;
   onPiece();
   const reader = response.body?.getReader();
   if (!reader) return response;
   const pieces: Uint8Array[] = [];
+  let length = 0;
   for (let piece = await reader.read(); !piece.done; piece = await reader.read()) {
     onPiece();
     pieces.push(piece.value);
+    length += piece.value.length;
+    if (length > maxBytes) {
+      void reader.cancel();
+      throw new Error("The answer is too long.");
+    }
   }
-  const whole = new Uint8Array(pieces.reduce((length, piece) => length + piece.length, 0));
+  const whole = new Uint8Array(length);
   let at = 0;
   for (const piece of pieces) {
     whole.set(piece, at);
@@ -94,7 +102,8 @@ export async function fetchWithTimeout(
   options: RequestOptions = {},
   defaultTimeout = 30_000,
 ): Promise<Response> {
-  const { timeout = defaultTimeout, _noAuthRetry = false, makesOne, isLong, signal: callerSignal, ...init } = options;
+  const { timeout = defaultTimeout, _noAuthRetry = false, makesOne, isLong, ...rest } = options;
+  const { maxBytes = Number.POSITIVE_INFINITY, signal: callerSignal, ...init } = rest;
   const method = (init.method ?? "GET").toUpperCase();
   const url = path.startsWith("/") ? API_BASE + path : path;
   const headers = buildRequestHeaders(getUserToken(), init.headers);
@@ -118,10 +127,11 @@ export async function fetchWithTimeout(
       if (cause === "line") waitFor(timeout);
       const request = { ...init, headers: sent, signal: attempt };
       if (isLong) return fetchLong(url, request);
-      return fetchWhole((cause === "first" ? fetch : fetchAside)(url, request), () => {
+      const noteSign = () => {
         waitFor(Math.max(timeout, LONGEST_HALT_MS));
         onPiece();
-      });
+      };
+      return fetchWhole((cause === "first" ? fetch : fetchAside)(url, request), noteSign, maxBytes);
     };
     try {
       signal.throwIfAborted();

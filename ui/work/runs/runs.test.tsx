@@ -10,7 +10,7 @@ const user = await import("../../core/session/user-auth");
 const { createControlPoller } = await import("./control/control-poller");
 const { parseRunControlState } = await import("./control/run-control-state");
 const { createCaptureDriver } = await import("./screen/capture-driver");
-const { parseCaptureAnswer } = await import("./screen/capture-answer");
+const { fetchFrameContent, parseCaptureAnswer } = await import("./screen/capture-answer");
 afterAll(engine.stop);
 afterEach(() => void vi.useRealTimers());
 
@@ -136,6 +136,20 @@ it.each([
   [{ state: "rate_limited", retry_after_s: 9000 }, { retryAfterS: 300 }],
   [{ state: "asleep" }, { error: 200 }],
 ])("reads the capture %j", (body, answer) => expect(parseCaptureAnswer(200, body)).toMatchObject(answer));
+
+it("gives up a picture that grows too large while it still comes", async () => {
+  let megabytes = 0;
+  const pieces = new ReadableStream({
+    pull(picture) {
+      picture.enqueue(new Uint8Array(2 ** 20));
+      if (++megabytes === 9) picture.close();
+    },
+  });
+  const fetching = vi.spyOn(globalThis, "fetch").mockResolvedValue(new Response(pieces));
+  expect(await fetchFrameContent("A", "frame_1")).toBe("failed");
+  expect(megabytes).toBeLessThan(9);
+  fetching.mockRestore();
+});
 
 it("waits longer after each failed capture, and follows one under way only while somebody looks", async () => {
   vi.useFakeTimers();

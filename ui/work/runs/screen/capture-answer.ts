@@ -88,12 +88,13 @@ const SIGNATURES = [
 /** Its bytes say what an image is, whatever the answer calls it. */
 export async function fetchFrameContent(runId: string, frameId: string): Promise<Blob | "gone" | "failed"> {
   try {
-    const response = await fetchWithTimeout(`${framesPath(runId)}/${encodeURIComponent(frameId)}/content`);
+    const path = `${framesPath(runId)}/${encodeURIComponent(frameId)}/content`;
+    const response = await fetchWithTimeout(path, { maxBytes: RUN_FRAME_MAX_BYTES });
     if (response.status === 404) return "gone";
-    if (!response.ok || Number(response.headers.get("content-length")) > RUN_FRAME_MAX_BYTES) return "failed";
+    if (!response.ok) return "failed";
     const bytes = new Uint8Array(await response.arrayBuffer());
     const type = SIGNATURES.find(([, start]) => start.every((byte, at) => bytes[at] === byte))?.[0];
-    return type && bytes.length <= RUN_FRAME_MAX_BYTES ? new Blob([bytes], { type }) : "failed";
+    return type ? new Blob([bytes], { type }) : "failed";
   } catch {
     return "failed";
   }
