@@ -1,8 +1,9 @@
 import { z } from "zod";
-import type { AdminCall, Api } from "../core/api";
+import { type AdminCall, type Api, bearerOf } from "../core/api";
 import { once } from "../core/once";
 import { limit } from "../core/paging";
 import { notFound } from "../core/refusal";
+import { isExpired } from "../core/tokens";
 import type { Engine } from "../engine";
 import type { Approval } from "./approvals";
 
@@ -26,10 +27,14 @@ export function registerApprovals(api: Api, engine: Engine): void {
     return { approvals: approvals.list({ ...query({ status }), agentId: agent.id }).map(shown) };
   });
 
-  api.admin("GET /api/admin/approvals/stream", ({ person, reply }) => {
+  api.admin("GET /api/admin/approvals/stream", ({ person, request, reply }) => {
     const stream = engine.openLasting(reply, person);
-    const listener: Parameters<typeof approvals.listeners.add>[0] = (event) =>
+    const token = engine.tokens.read(bearerOf(request));
+    const listener: Parameters<typeof approvals.listeners.add>[0] = (event) => {
+      // A person's rights end it when they end; behind the administrator's secret nobody stands.
+      if (!person && (!token || isExpired(token))) return stream.end({ type: "heartbeat", reconnect: true });
       stream.send(event.type === "approval.created" ? { ...event, data: shown(event.data) } : event);
+    };
     approvals.listeners.add(listener);
     stream.onClose(() => approvals.listeners.delete(listener));
     return reply;

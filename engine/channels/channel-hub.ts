@@ -28,6 +28,8 @@ const keptFrames = 2000;
 const longestReplay = mostUnsent / 2;
 /** The list of who is there goes to everybody there, so when many come at once it waits for the next of them. */
 const presenceEveryMs = 300;
+/** It is as long as they are many, and waits the longer. */
+const usualCrowd = 100;
 /** How many sockets one person may have in a channel: one for each of their computers, and some that just broke. */
 const mostSockets = 10;
 
@@ -235,11 +237,14 @@ export class ChannelHub {
     }
     this.toldPresence.set(channelId, false);
     this.tell(channelId, { type: "presence", ...this.presence(channelId) }, (connection) => connection !== newcomer);
-    setTimeout(() => {
-      const hasChanged = this.toldPresence.get(channelId);
-      this.toldPresence.delete(channelId);
-      if (hasChanged) this.tellPresence(channelId);
-    }, presenceEveryMs).unref();
+    setTimeout(
+      () => {
+        const hasChanged = this.toldPresence.get(channelId);
+        this.toldPresence.delete(channelId);
+        if (hasChanged) this.tellPresence(channelId);
+      },
+      presenceEveryMs * Math.max(1, this.inChannel(channelId).length / usualCrowd),
+    ).unref();
   }
 
   private presence(channelId: string) {

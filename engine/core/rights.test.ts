@@ -3,9 +3,9 @@ import { once } from "node:events";
 import { readFileSync } from "node:fs";
 import { request } from "node:http";
 import { join } from "node:path";
-import { expect, test } from "vitest";
+import { expect, onTestFinished, test, vi } from "vitest";
 import { WebSocket } from "ws";
-import { openEngine, signIn, TestClient, temporaryFolder } from "../test-client";
+import { openEngine, openSample, signIn, TestClient, temporaryFolder } from "../test-client";
 
 test("each credential opens only what it is good for", async () => {
   const engine = await openEngine();
@@ -85,6 +85,21 @@ test("a new password ends every other sign-in, also renewed ones, and no renewal
   ];
   for (const client of [own, ownRenewed, await renew(own)]) expect(await mayStill(client)).toEqual([200, 200]);
   for (const client of [stolen, stolenRenewed]) expect(await mayStill(client)).toEqual([401, 401]);
+});
+
+test("an administrator's credential that has run out hears of no more approvals", async () => {
+  const engine = await openSample();
+  const jonas = await signIn(engine, "Jonas");
+  const { token } = (await jonas.post("/api/admin/login", { secret: engine.adminSecret })).body;
+  const stream = new TestClient(engine.url, token).events("/api/admin/approvals/stream");
+  await vi.waitFor(async () =>
+    expect((await new TestClient(engine.url, token).get("/api/admin/approvals")).status).toBe(200),
+  );
+  vi.useFakeTimers({ toFake: ["Date"], now: Date.now() + 9 * 60 * 60_000 });
+  onTestFinished(() => void vi.useRealTimers());
+  const later = await signIn(engine, "Jonas");
+  void later.chat("dispatch", "tell the growers").catch(() => undefined);
+  expect((await stream).events).toEqual([{ type: "heartbeat", reconnect: true }]);
 });
 
 test("whoever loses the administrator's right while their request is on its way changes nothing", async () => {
