@@ -58,8 +58,16 @@ export interface Api {
   anyCaller: Route<AdminCall>;
 }
 
+/** To write down what doesn't fit takes much longer than to find it. */
+const mostFaults = 10_000;
+
 export function parse<Shape extends z.ZodRawShape>(shape: Shape, value: unknown): z.output<z.ZodObject<Shape>> {
-  const result = z.object(shape).safeParse(value ?? {});
+  let faults = 0;
+  const error = () => {
+    if (++faults > mostFaults) throw new Refusal(400, "The request holds too many fields that are not valid.");
+    return undefined;
+  };
+  const result = z.object(shape).safeParse(value ?? {}, { error });
   if (result.success) return result.data;
   const issue = result.error.issues[0];
   const field = issue?.path.join(".");

@@ -202,6 +202,14 @@ test("a body may hold long texts, but not millions of values", async () => {
   expect((await bo.post("/api/uploads", { name: "a.txt", content })).status).toBe(200);
 });
 
+test("of tens of thousands of fields that fit nothing, not each is written down", async () => {
+  const bo = await signIn(await openEngine(), "Bo");
+  const { list } = (await bo.post("/api/channels/lab/lists", { name: "Rows" })).body;
+  const fieldValues = Object.fromEntries(Array.from({ length: 30_000 }, (_, at) => [at, [null]]));
+  const { status, body } = await bo.post(`/api/channels/lab/lists/${list.id}/items`, { fieldValues });
+  expect([status, body.error]).toEqual([400, "The request holds too many fields that are not valid."]);
+});
+
 test("what nests deeper than the store reads never gets into a list", async () => {
   const boss = await signIn(await openSample(), "Maximiliane");
   const about = "Frost. ".repeat(4000);

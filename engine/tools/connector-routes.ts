@@ -95,7 +95,10 @@ export function registerConnectors(api: Api, engine: Engine): void {
 
   const create = ({ person, params, body }: PersonCall<"/api/channels/:slug/connectors">) => {
     const channel = joinedChannel(engine, person, params.slug);
-    const { type } = body({ type: z.string() });
+    const { type, config: given } = body({ type: z.string(), config: z.looseObject({}) });
+    // First, as thousands of headers take long to check.
+    if (JSON.stringify(given).length > longestConfig)
+      throw new Refusal(400, "These settings are too long. Take shorter headers or a shorter template.");
     const wanted = body({
       name: nameUpTo(100),
       config: z
@@ -106,8 +109,6 @@ export function registerConnectors(api: Api, engine: Engine): void {
     });
     if (connectors.all.count(channel.id) >= mostConnectors)
       throw new Refusal(400, `A channel can have ${mostConnectors} connectors.`);
-    if (JSON.stringify(wanted.config).length > longestConfig)
-      throw new Refusal(400, "These settings are too long. Take shorter headers or a shorter template.");
     refuseNoAddress(wanted.config);
     refuseNoHeader(wanted.config);
     const token = wanted.config.type === "inbound_webhook" ? newSecret() : null;
