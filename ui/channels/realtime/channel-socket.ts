@@ -1,4 +1,4 @@
-import { bridge, newClientRequestId, showToast } from "@core";
+import { bridge, newClientRequestId } from "@core";
 import type { ChannelCommand, ChannelEvent, MessagePicture } from "@shared/bridge";
 import { tooLongWords } from "@shared/message-length";
 import { createStore, type StoreApi } from "zustand/vanilla";
@@ -19,7 +19,6 @@ import { createMessageSends, SEND_CONFIRM_TIMEOUT_MS } from "./message-sends";
 import { parkAtStart, parkForApproval, parkWhileAsking } from "./parked-agents";
 import { createPendingCommandStore } from "./pending-commands";
 import { createPermissionPrompts } from "./permission-prompts";
-import { refusalWords } from "./refusal-words";
 import { createStreamSeqTracker } from "./stream-seq-tracker";
 import type { MessageAuthor } from "./unsent-messages";
 import { sendAnswer } from "./waiting-answers";
@@ -115,18 +114,12 @@ export function createChannelSocket(slug: string): ChannelSocket {
     changes.repeat();
   });
 
-  /** Why is said by the next frame. */
-  let isStopRefused = false;
   const onRefusal = ({ error, code, clientRequestId }: LiveFrameOf<"error">) => {
     const reason = [error, code].find((value) => typeof value === "string" && value.trim() !== "");
     const text = typeof reason === "string" ? reason : "";
     // The first attempt is still being applied; its own acknowledgement follows.
     if (text === "idempotency_in_progress") return void commands.settle(clientRequestId);
     console.error("[ChannelWS]", text);
-    if (isStopRefused) {
-      isStopRefused = false;
-      return void showToast(refusalWords(text), { tone: "danger" });
-    }
     if (sends.refuse(text, clientRequestId)) commands.settle(clientRequestId);
     if (clientRequestId === undefined) changes.refuse(text);
   };
@@ -143,9 +136,8 @@ export function createChannelSocket(slug: string): ChannelSocket {
       case "command_ack":
         commands.settle(frame.clientRequestId);
         if (frame.applied !== false) changes.settle(`command_ack:${frame.clientRequestId}`);
-        // It is shown as given already, and an agent's questions as gone with it.
-        else if (frame.commandType === "react" || frame.commandType === "agent_stop") connection.requestResync();
-        isStopRefused ||= frame.applied === false && frame.commandType === "agent_stop";
+        // It is shown as given already.
+        else if (frame.commandType === "react") connection.requestResync();
         return frame.commandType === "channel.message" ? sends.acknowledge(frame) : undefined;
       case "pictures_refused":
         // Those that nobody has taken back are shown as not sent.

@@ -585,19 +585,6 @@ it("tells who has gone to another channel that a change of theirs never arrived,
   );
 });
 
-it("tells who may not stop an agent, and leaves what else is on its way alone", async () => {
-  const channel = openChannel();
-  const deletion = channel.result.current.deleteMessage("m1");
-  channel.result.current.cancelAgentRun("almanac");
-  const refused = { clientRequestId: "k", commandType: "agent_stop", applied: false };
-  channel.frame("command_ack", refused);
-  channel.frame("error", { error: "Only who started the agent can stop it." });
-  const toasts = render(createElement(ToastHost));
-  expect(toasts.container.ownerDocument.body.textContent).toContain("Only who started the agent can stop it.");
-  channel.frame("message_deleted", { messageId: "m1" });
-  expect(await deletion).toBe(true);
-});
-
 it("gives back several such replies in the order of writing, whichever the engine answers first", async () => {
   vi.useRealTimers();
   engine.answer(({ path }) => {
