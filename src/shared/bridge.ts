@@ -104,6 +104,8 @@ export interface UnsentMessage {
   pictures: MessagePicture[];
   /** It goes out again when its author says so, or on the next connection if the engine has only never answered. */
   refused: boolean;
+  /** Why, as the engine said it. */
+  refusal?: string;
   /** It was sent and the engine has not answered: it may have taken it. */
   isUnanswered?: boolean;
   /** Its channel was deleted, and another one has the name now. */

@@ -34,6 +34,8 @@ export interface OfflineReplayOptions extends Clock, Partial<ReplayPace> {
   upload?(row: OfflineQueueRow): Promise<OfflineQueueRow | null>;
   /** The row stays queued: after "attempts" for the next connection, after "uploads" or the engine's reason for its author. */
   onGiveUp?(id: string, reason: string): void;
+  /** Why the engine has refused a message, as it says it. */
+  onRefusal?(id: string, text: string): void;
 }
 
 /** For how many tries in vain a message holds up those that were written after it. */
@@ -95,6 +97,7 @@ export function createOfflineReplay(options: OfflineReplayOptions): OfflineRepla
   let timer: TimerHandle | null = null;
   let isStopped = true;
   let pausedUntil = 0;
+  let justRefused: string | null = null;
   /** What was missed comes in until then at least, and the engine's answers behind it. */
   let catchesUpUntil = 0;
 
@@ -194,7 +197,10 @@ export function createOfflineReplay(options: OfflineReplayOptions): OfflineRepla
     } else if (reasons.includes("idempotency_in_progress")) {
       entry.inflightUntil = 0;
       entry.notBefore = now() + ackTimeoutMs / 5;
-    } else giveUp(id, String(frame.code || frame.error || "error"));
+    } else {
+      giveUp(id, String(frame.code || frame.error || "error"));
+      options.onRefusal?.(id, textOf(frame));
+    }
   }
 
   return {
@@ -224,10 +230,14 @@ export function createOfflineReplay(options: OfflineReplayOptions): OfflineRepla
       const fields = fieldsOf(frame);
       if (fields.replayed === true) catchesUpUntil = now() + ackTimeoutMs;
       const id = fields.clientRequestId;
+      // It comes right behind the refusal, without the message's key.
+      if (fields.type === "error" && id === undefined && justRefused) options.onRefusal?.(justRefused, textOf(fields));
+      justRefused = null;
       const entry = !isStopped && typeof id === "string" && entries.get(id);
       if (!entry) return false;
       if (fields.type === "command_ack" && fields.applied === false) {
         giveUp(entry.row.id, "refused");
+        justRefused = entry.row.id;
         return true;
       }
       if (fields.type === "command_ack") {
@@ -250,6 +260,8 @@ type InboundFields = Partial<
 function fieldsOf(frame: unknown): InboundFields {
   return typeof frame === "object" && frame !== null ? frame : {};
 }
+
+const textOf = ({ error, code }: InboundFields): string => String(error || code || "");
 
 const sizeOf = ({ pictures = [] }: OfflineQueueRow): number =>
   pictures.reduce((size, { content }) => size + content.length, 0);

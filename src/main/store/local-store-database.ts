@@ -44,7 +44,8 @@ const SCHEMA = `
     pictures TEXT,
     refused INTEGER DEFAULT 0,
     channel_id TEXT,
-    unanswered INTEGER DEFAULT 0
+    unanswered INTEGER DEFAULT 0,
+    refusal TEXT
   );
   CREATE TABLE IF NOT EXISTS kept_texts (
     user_id TEXT NOT NULL,
@@ -111,7 +112,7 @@ function opened() {
 function addQueueColumns(db: Database.Database): void {
   const columns = db.prepare<[], string>("SELECT name FROM pragma_table_info('offline_queue')").pluck().all();
   const later = ["user_id TEXT", "also_send INTEGER DEFAULT 0", "pictures TEXT", "refused INTEGER DEFAULT 0"];
-  for (const column of [...later, "channel_id TEXT", "unanswered INTEGER DEFAULT 0"])
+  for (const column of [...later, "channel_id TEXT", "unanswered INTEGER DEFAULT 0", "refusal TEXT"])
     if (!columns.includes(column.slice(0, column.indexOf(" "))))
       db.exec(`ALTER TABLE offline_queue ADD COLUMN ${column}`);
 }

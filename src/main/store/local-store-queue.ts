@@ -17,16 +17,19 @@ export interface OfflineQueueRow {
   pictures?: MessagePicture[];
   /** The engine did not take it: it waits for its author. */
   refused?: true;
+  /** Why, as the engine said it. */
+  refusal?: string;
   /** It was sent, and the engine has not said what became of it. */
   unanswered?: true;
   /** A deleted channel's slug may be given to another one; null when the channel was not known yet. */
   channel_id?: string | null;
 }
 
-type StoredRow = Omit<OfflineQueueRow, "also_send" | "pictures" | "refused" | "unanswered"> & {
+type StoredRow = Omit<OfflineQueueRow, "also_send" | "pictures" | "refused" | "refusal" | "unanswered"> & {
   also_send: number;
   pictures: string | null;
   refused: number;
+  refusal: string | null;
   unanswered: number;
 };
 
@@ -59,7 +62,7 @@ export function queueMessage(
       .prepare(
         `INSERT INTO offline_queue (id, channel_slug, content, parent_id, user_id, also_send, pictures, channel_id)
          VALUES (?, ?, ?, ?, ?, ?, ?, ?)
-         ON CONFLICT (id) DO UPDATE SET refused = 0, channel_id = excluded.channel_id`,
+         ON CONFLICT (id) DO UPDATE SET refused = 0, refusal = NULL, channel_id = excluded.channel_id`,
       )
       .run(...row);
     endDraft(parentId ? threadDraftKey(slug, parentId) : slug, content, pictures?.length);
@@ -71,7 +74,7 @@ export function queueMessage(
 export function getOfflineQueue(slug?: string | null, shown: readonly string[] = []): OfflineQueueRow[] {
   return getDb()
     .prepare<{ slug: string | null; user: string | null; shown: string }, StoredRow>(
-      `SELECT id, channel_slug, content, parent_id, created_at, also_send, refused, channel_id, unanswered,
+      `SELECT id, channel_slug, content, parent_id, created_at, also_send, refused, refusal, channel_id, unanswered,
          iif(id IN (SELECT value FROM json_each(@shown)), NULL, pictures) AS pictures
        FROM offline_queue
        WHERE (user_id IS NULL OR user_id = @user) AND (@slug IS NULL OR channel_slug = @slug)
@@ -83,6 +86,7 @@ export function getOfflineQueue(slug?: string | null, shown: readonly string[] =
       // Written under another key ring: nobody here can read it.
       if (content === null) return [];
       const pictures: MessagePicture[] = JSON.parse(decrypted(row.pictures) ?? "[]");
+      const refusal = decrypted(row.refusal);
       return {
         id: row.id,
         channel_slug: row.channel_slug,
@@ -93,6 +97,7 @@ export function getOfflineQueue(slug?: string | null, shown: readonly string[] =
         ...(also_send && { also_send: true as const }),
         ...(pictures.length > 0 && { pictures }),
         ...(refused && { refused: true as const }),
+        ...(refusal && { refusal }),
         ...(unanswered && { unanswered: true as const }),
       };
     });
@@ -121,6 +126,7 @@ export const getUnsentMessages = (slug: string, channelId?: string, shown?: read
     createdAt: new Date(row.created_at * 1000).toISOString(),
     pictures: row.pictures ?? [],
     refused: row.refused === true,
+    ...(row.refusal && { refusal: row.refusal }),
     ...(row.unanswered && { isUnanswered: true }),
     ...(channelId && !isMeantFor(channelId, row) && { isChannelGone: true }),
   }));
@@ -162,6 +168,10 @@ export function holdOfflineMessage(id: string): void {
 /** The same for one that the engine has certainly not taken. */
 export function refuseOfflineMessage(id: string): void {
   keepAnyway(() => getDb().prepare("UPDATE offline_queue SET refused = 1, unanswered = 0 WHERE id = ?").run(id));
+}
+
+export function explainRefusal(id: string, text: string): void {
+  keepAnyway(() => getDb().prepare("UPDATE offline_queue SET refusal = ? WHERE id = ?").run(encrypted(text), id));
 }
 
 export function noteSent(id: string): void {

@@ -7,7 +7,6 @@ import {
   type ChannelMessage,
   findOptimisticByKey,
   markSendFailedByKey,
-  NOTE_ID_PREFIX,
   OPTIMISTIC_ID_PREFIX,
   reconcileCommandAck,
   type SendOutcome,
@@ -17,6 +16,7 @@ import { withoutMessages } from "./apply-frame";
 import type { LiveFrameOf } from "./channel-frames";
 import type { ChannelSocketState } from "./channel-socket-state";
 import { discardSend } from "./discarded-sends";
+import { clientId, errorNote } from "./error-note";
 import { giveBackReply } from "./lost-replies";
 import { receiveMessage } from "./receive-message";
 import { createTimers } from "./timers";
@@ -48,27 +48,6 @@ export interface MessageSends {
   /** Notes what the engine said. True when it refused the key itself, so that the send of that key has failed. */
   refuse(code: string, clientRequestId: unknown): boolean;
   clear(): void;
-}
-
-const clientId = (prefix: string, length: number) =>
-  `${prefix}${Date.now()}_${Math.random()
-    .toString(36)
-    .slice(2, 2 + length)
-    .padEnd(length, "0")}`;
-
-function errorNote(code: string): ChannelMessage {
-  const text = idempotencyErrorText(code) ?? (code.trim() || "Something went wrong.");
-  return {
-    id: clientId(NOTE_ID_PREFIX, 6),
-    authorId: "system",
-    authorType: "system",
-    authorName: "System",
-    content: `\u26a0\ufe0f ${text}`,
-    mentions: [],
-    createdAt: new Date().toISOString(),
-    parentId: null,
-    replyCount: 0,
-  };
 }
 
 /** This user's messages on their way to the engine, shown from the first moment. */

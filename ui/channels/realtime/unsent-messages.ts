@@ -8,6 +8,7 @@ import {
   OPTIMISTIC_ID_PREFIX,
 } from "../record";
 import { isDiscarded } from "./discarded-sends";
+import { errorNote } from "./error-note";
 
 export type MessageAuthor = Pick<ChannelUser, "id" | "name">;
 
@@ -69,7 +70,7 @@ export async function withKeptMessages(
       if (message) return { ...row, sendStatus: statusOf(message) };
       return row.sendStatus === "sending" && wasSending.has(keyOf(row)) ? [] : row;
     });
-    return [
+    const all = [
       ...settled,
       ...unsent
         .filter(({ clientRequestId, isChannelGone }) => !isChannelGone && !known.has(clientRequestId))
@@ -78,5 +79,12 @@ export async function withKeptMessages(
           return row ? { ...row, sendStatus: statusOf(message) } : rowOf(author, message);
         }),
     ];
+    // A page that was here when the engine refused a message has its reason still.
+    const isTold = (note: ChannelMessage) => messages.some(({ content }) => content === note.content);
+    return all.flatMap((row) => {
+      const { refusal } = (isUnsent(row) && kept.get(keyOf(row))) || {};
+      const note = refusal && errorNote(refusal, row.createdAt);
+      return note && !isTold(note) ? [row, note] : row;
+    });
   };
 }

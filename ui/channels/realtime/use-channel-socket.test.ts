@@ -406,6 +406,18 @@ it("finds a channel again as it was left: what is not sent, what an agent has wr
   expect(openChannel().rows()).toEqual([["_opt_", "failed"]]);
 });
 
+it("says again why a message was refused when the page is loaded anew, once", async () => {
+  unsent = [keptByHost("k-1", { refused: true, refusal: "Ben has left." }), keptByHost("k-2")];
+  const channel = openChannel();
+  await channel.wait(0);
+  await channel.connection(false);
+  await channel.connection(true, true);
+  channel.frame("replay_complete");
+  await channel.wait(0);
+  const texts = channel.result.current.messages.map(({ content }) => content);
+  expect(texts).toEqual(["Hello", "\u26a0\ufe0f Ben has left.", "Hello"]);
+});
+
 it("has the host hand over a waiting picture once, however often the line breaks", async () => {
   const picture = { fileName: "a.png", fileType: "image/png", fileSize: 1, content: "data:,a", width: 1, height: 1 };
   unsent = [keptByHost("k-1", { pictures: [picture] })];

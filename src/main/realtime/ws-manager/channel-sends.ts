@@ -7,6 +7,7 @@ import { WS_OPEN, wsSend } from "../../egress/egress";
 import { assertNoSecretFields } from "../../egress/egress-guard";
 import { log } from "../../egress/log";
 import {
+  explainRefusal,
   getOfflineQueue,
   isMeantFor,
   noteSent,
@@ -114,6 +115,7 @@ export function replayQueue(
         throw error;
       }
     },
+    onRefusal: explainRefusal,
     onGiveUp(id, reason) {
       if (reason !== "attempts") refuseOfflineMessage(id);
       // The engine's reasons the pages have from it.

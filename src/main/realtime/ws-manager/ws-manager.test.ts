@@ -691,11 +691,13 @@ describe("what is written without a connection", () => {
     await connect();
     pool.sendToChannel("general", message("too long", "k-1"));
     await clock.pass(0);
+    server.latest("general").tell({ type: "error", error: "Say less." }, { type: "error", error: "Something else." });
+    await clock.pass(0);
     acknowledgeAll();
     server.latest("general").socket.terminate();
     await clock.pass(minute);
     expect(sent()).toHaveLength(1);
-    expect(getUnsentMessages("general")).toMatchObject([{ content: "too long", refused: true }]);
+    expect(getUnsentMessages("general")).toMatchObject([{ content: "too long", refused: true, refusal: "Say less." }]);
     pool.sendToChannel("general", message("too long", "k-1"));
     await clock.pass(minute);
     expect([sent().length, getOfflineQueue()]).toEqual([2, []]);
