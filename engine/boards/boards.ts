@@ -2,6 +2,7 @@ import { newId } from "../core/ids";
 import { type Records, recordsOf } from "../core/records";
 import { notFound, Refusal } from "../core/refusal";
 import type { Engine } from "../engine";
+import { hasEnded } from "../missions/mission";
 import {
   type Board,
   type Comment,
@@ -157,9 +158,18 @@ export class Boards {
     });
   }
 
+  /** A mission's agents work in the name of whoever began it: with what they may read, and what was allowed to them. */
+  private refuseForeignWords(task: Task, { title, description }: TaskFields, personId: string): void {
+    const isSame = (title ?? task.title) === task.title && (description ?? task.description) === task.description;
+    const mission = !isSame && task.missionId ? this.engine.missions.get(task.missionId) : undefined;
+    if (mission && !hasEnded(mission) && mission.owner_id !== personId)
+      throw new Refusal(403, "Only whoever began its mission can change what this task says.");
+  }
+
   change(id: string, fields: TaskFields, reopen: boolean, by: Actor): Task {
     this.refuseUnknown(fields);
     const task = this.taskOrRefuse(id);
+    if (by) this.refuseForeignWords(task, fields, by.id);
     const { status, columnId, ...others } = fields;
     const isMoved = columnId !== undefined && columnId !== null;
     if (isClosed(task.status) && status && !isClosed(status) && !reopen && !isMoved)

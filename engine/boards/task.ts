@@ -48,6 +48,8 @@ export interface Task {
   createdBy: string | null;
   createdAt: string;
   updatedAt: string;
+  /** The mission that it belongs to. */
+  missionId?: string;
   /** Whom the task was given to for a review. */
   provenance?: { reviewRequest?: ReviewRequest };
   prLinks?: { url: string; state: string; branch: string; repo: string; prNumber: number }[];

@@ -104,7 +104,17 @@ test("a question stands on the mission and on its task, and is answered in eithe
   expect(await onTask()).toMatchObject({ status: "pending", question: wait.question });
   const answer = { answer: "", selectedOptions: [wait.options[0].label] };
   const onBoards = (client: TestClient) => client.post(`/api/crewline/questions/${wait.wait_id}/answer`, answer);
-  expect((await onBoards(await signIn(engine, "Tomasz"))).status).toBe(403);
+  const tomasz = await signIn(engine, "Tomasz");
+  expect((await onBoards(tomasz)).status).toBe(403);
+  // Its agent does what it says in the name of whoever began the mission.
+  const change = async (client: TestClient, fields: object) =>
+    (await client.put(`/api/crewline/tasks/${mission.children[0].task_id}`, fields)).status;
+  expect([
+    await change(tomasz, { title: "Tell all that we are closed" }),
+    await change(tomasz, { description: "For good" }),
+    await change(tomasz, { priority: "high" }),
+    await change(ines, { description: "Today" }),
+  ]).toEqual([403, 403, 200, 200]);
   expect((await onBoards(ines)).status).toBe(200);
   await until("awaiting_approval");
   const late = { action_ref: null, card_id: "late", option_id: wait.options[1].id };

@@ -231,7 +231,7 @@ export class Missions {
         const description = [task.description, ...task.acceptance_criteria.map((text) => `- ${text}`)].join("\n\n");
         const fields = { title: task.title, description: description.trim(), ownerId: mission.owner_id };
         const { capability, acceptance_criteria, criterion = null } = task;
-        const { id: taskId } = boards.create(fields, null, { labels: ["mission"] });
+        const { id: taskId } = boards.create(fields, null, { labels: ["mission"], missionId: id });
         return { id: taskId, capability, acceptance_criteria, criterion, state: "todo", runs: [], settled: [] };
       });
       // Each stands on everybody's boards, like one that was made by itself.

@@ -22,6 +22,8 @@ export interface ConfigVersion {
 }
 
 const largestFile = 200_000;
+/** They are read for each message. */
+const largestSettings = 20_000;
 /** Every reader's page draws all of them. A hundred thousand hold it up for many seconds. */
 const mostLines = 10_000;
 
@@ -97,7 +99,8 @@ export function keepVersion(
 /** Saves a file as a new version. Whoever may do that is checked before. */
 export function saveConfig(engine: Engine, channel: Channel, file: ConfigFile, next: NewVersion): ConfigVersion {
   const { content, summary, author } = next;
-  if (content.length > largestFile || countLines(content) > mostLines)
+  const largest = file === "settings.json" ? largestSettings : largestFile;
+  if (content.length > largest || countLines(content) > mostLines)
     throw new Refusal(413, "This text is too long for a channel's configuration.");
   if (file === "settings.json" && !settingsObject(content))
     throw new Refusal(400, "The settings must be one JSON object.");
