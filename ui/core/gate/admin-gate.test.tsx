@@ -1,8 +1,8 @@
 import type { AdminTokenStatus, QorBridge } from "@shared/bridge";
-import { render, screen } from "@testing-library/react";
+import { act, render, screen } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
 import { MemoryRouter } from "react-router";
-import { describe, expect, it, vi } from "vitest";
+import { describe, expect, it, onTestFinished, vi } from "vitest";
 import { installFakeHost } from "../session/testing/fake-host";
 
 interface Situation {
@@ -73,6 +73,18 @@ describe("AdminGate", () => {
     expect(screen.getByRole("button", { name: "Continue" })).toHaveProperty("disabled", true);
     await userEvent.type(secret, "open{Enter}");
     expect(await screen.findByText("The console")).toBeTruthy();
+  });
+
+  it("asks for the secret again when its time is over", async () => {
+    vi.useFakeTimers({
+      toFake: ["Date", "setInterval", "clearInterval", "setTimeout", "clearTimeout"],
+      shouldAdvanceTime: true,
+    });
+    onTestFinished(() => void vi.useRealTimers());
+    await enterConsole({ status: { present: true, expiresAt: Date.now() + 10 * 60_000 } });
+    expect(await screen.findByText("The console")).toBeTruthy();
+    await act(() => vi.advanceTimersByTimeAsync(11 * 60_000));
+    expect(await screen.findByText("Admin Access")).toBeTruthy();
   });
 
   it.each<[Situation, string]>([

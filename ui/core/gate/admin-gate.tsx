@@ -4,6 +4,7 @@ import { useNavigate } from "react-router";
 import { takeAnswer } from "../data";
 import { Button } from "../look";
 import {
+  canActAsAdmin,
   getAdminLoginFailure,
   getAdminTokenStatus,
   getUserToken,
@@ -13,6 +14,7 @@ import {
   isUserAdmin,
   loginAdminSession,
   probeAdminSession,
+  useNow,
 } from "../session";
 import { GateCard, GateError, GateNotice, GateSubmit } from "./gate-card";
 import { PageSpinner } from "./page-spinner";
@@ -44,8 +46,10 @@ export function AdminGate({ children }: { children: ReactNode }) {
 
   useEffect(() => takeAnswer(mayEnter(), (open) => setGate(open ? "open" : "closed")), []);
 
+  // The secret opens the console for some hours only, and nobody tells when they are over.
+  useNow(60_000);
   if (gate === "checking") return <PageSpinner />;
-  return gate === "open" ? children : <AdminSecretCard onPassed={() => setGate("open")} />;
+  return gate === "open" && canActAsAdmin() ? children : <AdminSecretCard onPassed={() => setGate("open")} />;
 }
 
 function AdminSecretCard({ onPassed }: { onPassed: () => void }) {
