@@ -21,11 +21,13 @@ export function TypedAnswer({ onEnter, ...field }: TypedAnswerProps) {
   );
 }
 
-export const answerTo = (requestId: string) => `answer:${requestId}`;
+/** Of a question in a conversation it names that, too: nobody else tells when it is over. */
+export const answerTo = (requestId: string, conversationId?: string | null) =>
+  `answer:${conversationId ? `${conversationId}/` : ""}${requestId}`;
 
 export interface AnswerFieldProps {
-  /** The question's id: what is written stays with it until the question is answered. */
-  requestId: string;
+  /** Under which name what is written stays until the question is over. */
+  keptAs: string;
   label: string;
   placeholder: string;
   onSend: (text: string) => void;
@@ -33,8 +35,8 @@ export interface AnswerFieldProps {
 }
 
 /** One typed answer, sent by its button or by Enter. */
-export function AnswerField({ requestId, label, placeholder, onSend, children }: AnswerFieldProps) {
-  const [text, setText] = useKeptText(answerTo(requestId));
+export function AnswerField({ keptAs, label, placeholder, onSend, children }: AnswerFieldProps) {
+  const [text, setText] = useKeptText(keptAs);
   const answer = text.trim();
   const send = () => {
     if (answer) onSend(answer);

@@ -19,6 +19,8 @@ import { useDemotedAgent } from "./use-demoted-agent";
 
 export interface AskUserCardProps {
   requestId: string;
+  /** Of a question outside of channels. */
+  conversationId?: string | null;
   agentSlug: string;
   payload: AskUserPayload;
   /** Answered elsewhere, or earlier. */
@@ -50,7 +52,8 @@ export function AskUserCard(props: AskUserCardProps) {
   // An answer that has not come through counts only as long as its user may give one.
   const answered = wasResolved || (given !== null && onRespond !== undefined);
   const card = useRef<HTMLElement>(null);
-  const [written, write] = useKeptText(answerTo(requestId));
+  const keptAs = answerTo(requestId, props.conversationId);
+  const [written, write] = useKeptText(keptAs);
   useEffect(() => {
     if (resolved && written) write("");
   }, [resolved, written, write]);
@@ -83,7 +86,7 @@ export function AskUserCard(props: AskUserCardProps) {
       {answered ? (
         <Outcome ask={ask} given={given} {...props} />
       ) : (
-        onRespond && <AnswerControls {...{ requestId, ask }} onAnswer={respond} />
+        onRespond && <AnswerControls {...{ keptAs, ask }} onAnswer={respond} />
       )}
     </section>
   );
@@ -109,12 +112,12 @@ function UrgentAlertToggle({ agentSlug }: { agentSlug: string }) {
 type ReadAsk = ReturnType<typeof readAskPayload>;
 
 interface AnswerControlsProps {
-  requestId: string;
+  keptAs: string;
   ask: ReadAsk;
   onAnswer: (answer: AskUserAnswer) => void;
 }
 
-function AnswerControls({ requestId, ask, onAnswer }: AnswerControlsProps) {
+function AnswerControls({ keptAs, ask, onAnswer }: AnswerControlsProps) {
   const { type, options, questions, placeholder, skippable, allow_custom: takesText } = ask;
   const skip = skippable && (
     <Button kind="quiet" onClick={() => onAnswer({ kind: "skip" })}>
@@ -136,7 +139,7 @@ function AnswerControls({ requestId, ask, onAnswer }: AnswerControlsProps) {
   if (type === "text_input") {
     const hint = placeholder ?? "Type your response...";
     return (
-      <AnswerField requestId={requestId} label={hint} placeholder={hint} onSend={onAnswer}>
+      <AnswerField keptAs={keptAs} label={hint} placeholder={hint} onSend={onAnswer}>
         {skip}
       </AnswerField>
     );
@@ -156,7 +159,7 @@ function AnswerControls({ requestId, ask, onAnswer }: AnswerControlsProps) {
       )}
       {takesText && (
         <AnswerField
-          requestId={requestId}
+          keptAs={keptAs}
           label="Type your own answer"
           placeholder={placeholder ?? "Type your own answer"}
           onSend={onAnswer}

@@ -23,8 +23,6 @@ const stream = (...events: object[]): EngineAnswer => ({
   headers: { "content-type": "text/event-stream" },
 });
 
-const readTexts = () => localStorage.getItem("qor:being-written");
-
 let replies = 0;
 const reply = (text: string, ...more: object[]): EngineAnswer =>
   stream(
@@ -153,27 +151,12 @@ it("repeats a turn that was lost under its key and with its files, and answers a
   expect(screen.getByText("Done.")).toBeDefined();
 });
 
-const call = (id: string, toolName: string, output: unknown) => [
-  { type: "tool-input-start", toolCallId: id, toolName },
-  { type: "tool-input-available", toolCallId: id, toolName, input: { hours: 8 } },
-  { type: "tool-output-available", toolCallId: id, output },
-];
-
-it("keeps a typed answer to a question until the agent has it", async () => {
-  const payload = { title: "Which first?", type: "text_input" };
-  const asks = call("c1", "ask_user", { status: "waiting_for_user", request_id: "ask_7", payload });
-  answerTurns(reply("Tell me.", ...asks), "drop", reply("Good."));
-  open();
-  await say("plan the night");
-  await user.type(await screen.findByRole("textbox", { name: "Type your response..." }), "the coldest{Enter}");
-  const retry = await screen.findByRole("button", { name: "Retry" });
-  expect(readTexts()).toContain("the coldest");
-  await user.click(retry);
-  await screen.findByText("Good.");
-  expect(readTexts()).not.toContain("the coldest");
-});
-
 it("shows calls by what they are, and answers a question with the next turn", async () => {
+  const call = (id: string, toolName: string, output: unknown) => [
+    { type: "tool-input-start", toolCallId: id, toolName },
+    { type: "tool-input-available", toolCallId: id, toolName, input: { hours: 8 } },
+    { type: "tool-output-available", toolCallId: id, output },
+  ];
   const payload = { title: "Which first?", type: "choice", options: [{ value: "warm", label: "The warm ones" }] };
   answerTurns(
     reply(
@@ -329,6 +312,27 @@ it("shows what an agent waits for since before the page was loaded anew, and tha
   await screen.findByText(/send_sms/);
   approvals.pop();
   await screen.findByText("Waiting for Almanac’s answer…");
+});
+
+it("keeps a half-typed answer for as long as its question is open", async () => {
+  lookSooner();
+  const messages = [{ id: "m1", role: "user", content: "Plan the night" }];
+  const payload = { title: "Which first?", type: "text_input" };
+  const asks = [{ request_id: "ask_7", conversation_id: "conv_17", agent_id: "agt_1", payload }];
+  engine.answer(({ path }) => {
+    if (path.includes("/messages")) return { json: { messages } };
+    return path.includes("/api/user/pending") ? { json: { asks: [], approvals: [], conversation_asks: asks } } : {};
+  });
+  const findBox = () => screen.findByRole<HTMLInputElement>("textbox", { name: "Type your response..." });
+  open({ conversationId: "conv_17" });
+  await user.type(await findBox(), "the coldest");
+  cleanup();
+  open({ conversationId: "conv_17" });
+  expect((await findBox()).value).toBe("the coldest");
+  expect(localStorage.getItem("qor:being-written")).toContain("the coldest");
+  // It was answered elsewhere.
+  asks.pop();
+  await waitFor(() => expect(localStorage.getItem("qor:being-written")).not.toContain("the coldest"));
 });
 
 it("shows an approval that an agent needs after the line to it broke", async () => {

@@ -39,6 +39,7 @@ export function RestoredPendingItems(props: RestoredPendingItemsProps) {
         <AskUserCard
           key={ask.requestId}
           requestId={ask.requestId}
+          conversationId={ask.conversationId}
           agentSlug={agentSlug || "agent"}
           payload={askPayloadOf(ask)}
           onRespond={(_, answer) => onAnswer?.(ask, answer)}

@@ -1,4 +1,4 @@
-import { dropKeptText, takeAnswer, useLatest } from "@core";
+import { dropKeptTexts, takeAnswer, useLatest } from "@core";
 import { useCallback, useEffect, useState } from "react";
 import { type AskUserAnswer, answerTo, askUserReplyText } from "../ask-user";
 import { answerConversationAsk } from "./answer-ask";
@@ -47,6 +47,10 @@ export function usePendingConversationItems(
       setHeld([...pending.approvals, ...pending.conversationAsks].some((one) => one.conversationId === conversationId));
       const isShown = (id: string) => text.includes(id);
       setApprovals(conversationApprovals(pending.approvals, conversationId, isShown));
+      const isOpen = (id: string) =>
+        pending.hasMore || isShown(id) || pending.conversationAsks.some(({ requestId }) => requestId === id);
+      const answers = answerTo("", conversationId);
+      dropKeptTexts((purpose) => purpose.startsWith(answers) && !isOpen(purpose.slice(answers.length)));
       setAsks(conversationAsks(pending.conversationAsks, conversationId, (id) => answered.has(id) || isShown(id)));
     });
   }, [active, conversationId, messageId]);
@@ -55,9 +59,7 @@ export function usePendingConversationItems(
     const { title, type } = askPayloadOf(ask);
     answered.add(ask.requestId);
     // The message below carries the answer too, so a failure here loses nothing.
-    void answerConversationAsk(ask.requestId, answer, type).then((isTaken) => {
-      if (isTaken) dropKeptText(answerTo(ask.requestId));
-    });
+    void answerConversationAsk(ask.requestId, answer, type);
     latest.current.send(askUserReplyText(title, ask.requestId, answer));
   }, []);
 

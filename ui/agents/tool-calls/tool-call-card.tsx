@@ -5,13 +5,12 @@ import { crewlineTaskIdFromToolResult } from "../../crewline";
 import { appSlot } from "../app-slot";
 import { ApprovalContainer } from "../approvals";
 import { AskUserCard, askUserReplyText } from "../ask-user";
-import { ChatAgentContext, ChatOpenTaskContext } from "../chat-messages/chat-contexts";
-import { useChatThread, useThreadState } from "../chat-thread";
+import { ChatAgentContext, ChatConversationIdContext, ChatOpenTaskContext } from "../chat-messages/chat-contexts";
+import { useChatThread } from "../chat-thread";
 import { ConnectionNeededCard, parseConnectionRequired } from "../connection-needed";
 import { missionIdOf } from "../mission-id-of";
 import { missionSlot } from "../mission-slot";
 import { TeamNoteProposalCard, teamNoteProposalOf } from "../team-notes";
-import { isAnswered } from "./is-answered";
 import { approvalOf, askOf } from "./tool-result";
 import { toolTitleCase } from "./tool-title-case";
 import "./tool-calls.css";
@@ -30,9 +29,9 @@ export const ToolCallCard = memo(function ToolCallCard(props: ToolCallCardProps)
   const { toolName, args, result } = props;
   const thread = useChatThread();
   const agent = useContext(ChatAgentContext);
+  const conversationId = useContext(ChatConversationIdContext);
   const connection = useMemo(() => parseConnectionRequired(result), [result]);
   const ask = useMemo(() => askOf(result), [result]);
-  const isOver = useThreadState(({ messages }) => ask !== null && isAnswered(messages, ask));
   const approval = useMemo(() => approvalOf(toolName, args, result), [toolName, args, result]);
   const proposal = useMemo(() => missionSlot.parts?.proposalCard(toolName, result), [toolName, result]);
   const suggestion = useMemo(
@@ -50,7 +49,7 @@ export const ToolCallCard = memo(function ToolCallCard(props: ToolCallCardProps)
       <AskUserCard
         {...ask}
         agentSlug={agent.slug || "agent"}
-        resolved={isOver}
+        conversationId={conversationId}
         onRespond={(requestId, answer) => thread.append(askUserReplyText(ask.payload.title, requestId, answer))}
       />
     );

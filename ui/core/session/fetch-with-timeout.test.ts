@@ -69,6 +69,7 @@ describe("what takes some seconds", () => {
   });
 
   it("is no broken line; one that is tells when it stands again, also without a channel's socket", async () => {
+    const host = installFakeHost();
     const lookAgain = vi.fn();
     const stop = onLineBack(lookAgain);
     const answer = vi.fn<Answering>(({ path }) => (path === "/api/health" ? {} : "hang"));
@@ -80,12 +81,16 @@ describe("what takes some seconds", () => {
     await slow;
     expect(lookAgain).not.toHaveBeenCalled();
 
+    host.push("onConnectionChange", { slug: "lab", connected: false });
     const breakOff = vi.fn<Answering>(() => "drop");
     engine.answer(breakOff);
     await expect(fetchWithTimeout("/api/a")).rejects.toThrow("Network error");
     await vi.waitFor(() => expect(breakOff).toHaveBeenCalledTimes(2));
     engine.answer(() => ({}));
     await vi.waitFor(() => expect(lookAgain).toHaveBeenCalledOnce());
+    // What is told on a channel's socket was missed until now.
+    host.push("onConnectionChange", { slug: "lab", connected: true });
+    expect(lookAgain).toHaveBeenCalledTimes(2);
     stop();
   });
 

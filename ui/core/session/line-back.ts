@@ -25,10 +25,7 @@ const listeners = new Set<{ lookAgain: () => void }>();
 let host: ReturnType<typeof bridge>;
 let isBroken = false;
 
-function hear(connected: boolean): void {
-  const isBack = connected && isBroken;
-  isBroken = !connected;
-  if (!isBack) return;
+function tellBack(): void {
   // What is asked by others waits behind these.
   tryConnections();
   for (const { lookAgain } of [...listeners]) lookAgain();
@@ -38,7 +35,11 @@ function listen(): void {
   if (bridge() === host) return;
   host = bridge();
   isBroken = false;
-  host?.onConnectionChange?.(({ connected }) => hear(connected));
+  host?.onConnectionChange?.(({ connected }) => {
+    const isBack = connected && isBroken;
+    isBroken = !connected;
+    if (isBack) tellBack();
+  });
 }
 
 /**
@@ -54,6 +55,16 @@ export function onLineBack(lookAgain: () => void): () => void {
 
 /** Most answers have begun by then. */
 const ASK_AGAIN_MS = 5_000;
+
+/** A "no" takes some seconds. */
+async function isEngineThere(): Promise<boolean> {
+  const pause = new Promise((resolve) => setTimeout(resolve, ASK_AGAIN_MS));
+  const signal = AbortSignal.timeout(ASK_AGAIN_MS);
+  const { ok } = await fetchLong(`${API_BASE}/api/health`, { signal }).catch(() => ({ ok: false }));
+  if (!ok) await pause;
+  return ok;
+}
+
 let isLooking = false;
 
 /**
@@ -63,18 +74,10 @@ let isLooking = false;
 async function lookAfterLine(): Promise<void> {
   if (isLooking) return;
   isLooking = true;
-  for (;;) {
-    const pause = new Promise((resolve) => setTimeout(resolve, ASK_AGAIN_MS));
-    const signal = AbortSignal.timeout(ASK_AGAIN_MS);
-    const isAnswered = await fetchLong(`${API_BASE}/api/health`, { signal }).then(
-      ({ ok }) => ok,
-      () => false,
-    );
-    hear(isAnswered);
-    if (isAnswered) break;
-    await pause;
-  }
+  let wasSilent = false;
+  while (!(await isEngineThere())) wasSilent = true;
   isLooking = false;
+  if (wasSilent) tellBack();
 }
 
 /** Why something is asked: once more because nothing comes, or because the line stands again. */

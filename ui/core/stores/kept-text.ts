@@ -78,6 +78,10 @@ export function useKeptTexts<Fields extends Texts>(purpose: string, empty: Field
 /** For a writer who gives it up. */
 export const dropKeptText = (purpose: string): void => keepText(purpose, "");
 
+export function dropKeptTexts(isOver: (purpose: string) => boolean): void {
+  for (const purpose of Object.keys(texts.getState()).filter(isOver)) keepText(purpose, "");
+}
+
 /** The form as it was left, brought up to what it has become since. */
 function formAgain<Form extends object>(start: Form, kept: Record<string, unknown>) {
   const [from, now] = [recordOf(kept["from"]), recordOf(start)];
