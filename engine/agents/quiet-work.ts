@@ -101,6 +101,11 @@ export class QuietWork {
     return [...this.errands].filter(({ origin }) => origin.startedBy === personId).length;
   }
 
+  /** Those that wait for each other. */
+  openWith(wanted: string): number {
+    return [...this.errands].filter(({ key }) => key === wanted).length;
+  }
+
   isUnderWay(test: (origin: Origin) => boolean): boolean {
     return [...this.runs].some(({ origin }) => test(origin));
   }

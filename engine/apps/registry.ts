@@ -29,6 +29,9 @@ export interface RegistryEntry {
 
 export type NewEntry = Pick<RegistryEntry, "source" | "external_id" | "name"> & Partial<RegistryEntry>;
 
+/** In bytes, of all entries together: each look at the register reads them. */
+const mostHeld = 4 * 1024 * 1024;
+
 const SOURCE = "app:";
 export const sourceOf = (appId: string): string => SOURCE + appId;
 const appOf = ({ source }: RegistryEntry): string | null =>
@@ -62,6 +65,10 @@ export function appRegistry({ store, agents }: Engine) {
     add(entry: NewEntry): RegistryEntry {
       const known = entries.list(entry.source).find(({ external_id }) => external_id === entry.external_id);
       if (known) return known;
+      const held = store.get<{ bytes: number | null }>(
+        "SELECT sum(octet_length(data)) AS bytes FROM records WHERE kind = 'registry_entry'",
+      );
+      if ((held?.bytes ?? 0) > mostHeld) throw new Refusal(413, "The register can hold no more.");
       const made: RegistryEntry = {
         ...{ description: null, capabilities: [], owner: null, status: "active", last_synced_at: null },
         ...{

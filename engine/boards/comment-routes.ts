@@ -1,12 +1,13 @@
 import { z } from "zod";
 import type { Api } from "../core/api";
+import { wordsUpTo } from "../core/names";
 import { notAllowed, notFound } from "../core/refusal";
 import type { Engine } from "../engine";
 import type { Person } from "../people/people";
 import { boardRoutes, WithMeta } from "./board-api";
 import type { Comment, Notification } from "./task";
 
-const content = z.string().trim().min(1).max(50_000);
+const content = wordsUpTo(50_000).trim().min(1);
 
 /** Nothing here gives a comment reactions or files, but the pages read both lists. */
 const shown = (comment: Comment) => ({ ...comment, reactions: [], attachments: [] });

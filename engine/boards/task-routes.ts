@@ -2,7 +2,7 @@ import { z } from "zod";
 import type { Api } from "../core/api";
 import { newId } from "../core/ids";
 import { inTurns } from "../core/limits/in-turns";
-import { nameUpTo } from "../core/names";
+import { nameUpTo, wordsUpTo } from "../core/names";
 import { limit } from "../core/paging";
 import { notFound } from "../core/refusal";
 import type { Engine } from "../engine";
@@ -16,7 +16,7 @@ const optionalId = z.string().max(64).nullable().optional();
 
 const fields = {
   title: nameUpTo(longestTitle),
-  description: z.string().max(longestDescription).optional(),
+  description: wordsUpTo(longestDescription).optional(),
   status: z.string().min(1).max(64).optional(),
   priority: z.enum(["low", "medium", "high", "urgent"]).nullable().optional(),
   storyPoints: z.number().min(0).nullable().optional(),

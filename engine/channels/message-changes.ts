@@ -1,5 +1,6 @@
 import { forgetSaved, retellSaved } from "../account/saved-items";
 import { sendByReaction } from "../agents/reaction-triggers";
+import { visibleText } from "../core/names";
 import { notAllowed, Refusal } from "../core/refusal";
 import type { Engine } from "../engine";
 import type { Person } from "../people/people";
@@ -7,7 +8,7 @@ import { logActivity } from "./activity-log";
 import { refuseClosed } from "./channel-access";
 import type { Channel } from "./channels";
 import { excerpt, messageById, reactionsOf, threadsOf } from "./messages";
-import { attachFiles, mentionsOf, refuseTooMuch, visibleText } from "./post-message";
+import { attachFiles, mentionsOf, refuseTooMuch } from "./post-message";
 
 export function editMessage(engine: Engine, channel: Channel, person: Person, messageId: string, wanted: string): void {
   const { store, hub } = engine;

@@ -1,5 +1,6 @@
 import { LONGEST_MESSAGE, MOST_FILES } from "../../src/shared/message-length";
 import { newId } from "../core/ids";
+import { visibleText } from "../core/names";
 import { Refusal } from "../core/refusal";
 import type { Engine } from "../engine";
 import { type Author, logActivity } from "./activity-log";
@@ -51,9 +52,6 @@ export function mentionsOf(engine: Engine, channelId: string, content: string): 
 }
 
 const filesIn = (content: string) => [...content.matchAll(/\[attachment:(att_[\w-]+)\]/g)].map(([, id = ""]) => id);
-
-/** Nobody sees control characters, and sent to a window each is six letters long. */
-export const visibleText = (text: string): string => text.replace(/[^\P{Cc}\t\n\r]/gu, "");
 
 /** What no reader's window could show. */
 export function refuseTooMuch(content: string): void {

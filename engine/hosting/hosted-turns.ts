@@ -1,8 +1,10 @@
 import type { AgentMind, Occasion, Stage, Turn } from "../agents/agent-mind";
 import { QuietWork } from "../agents/quiet-work";
 import { reportOn } from "../agents/report";
+import { mostOpen, tooManyOpen } from "../agents/turn-limits";
 import { elapsed } from "../core/clock";
 import { newId } from "../core/ids";
+import { Refusal } from "../core/refusal";
 import type { Engine } from "../engine";
 import type { Agent } from "../people/agents";
 import type { Person } from "../people/people";
@@ -162,6 +164,7 @@ export class HostedTurns implements AgentMind {
 
   /** Runs an agent once, on the engine, for a machine that stays present meanwhile. */
   runOnce(agent: Agent, startedBy: string | null, text: string): string {
+    if (this.runs.openWith(agent.id) >= mostOpen) throw new Refusal(429, tooManyOpen);
     const runId = newId("trc");
     const author = (startedBy && this.engine.people.byId(startedBy)?.name) || "Administrator";
     this.running.set(agent.id, "running");

@@ -1,6 +1,6 @@
 import { z } from "zod";
 import { newId } from "../core/ids";
-import { nameUpTo } from "../core/names";
+import { nameUpTo, wordsUpTo } from "../core/names";
 import { type Records, recordsOf } from "../core/records";
 import { notFound, Refusal } from "../core/refusal";
 import type { Engine } from "../engine";
@@ -10,8 +10,8 @@ const hoursToDecide = 24;
 
 const task = z.object({
   title: nameUpTo(300),
-  description: z.string().max(4000).optional(),
-  acceptance_criteria: z.array(z.string().min(1).max(500)).min(1).max(10),
+  description: wordsUpTo(4000).optional(),
+  acceptance_criteria: z.array(wordsUpTo(500).min(1)).min(1).max(10),
   capability: z.string().regex(/^[a-z0-9][a-z0-9-]{1,63}$/),
   criterion: z.string().max(500).nullish(),
 });

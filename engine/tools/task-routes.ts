@@ -5,7 +5,7 @@ import type { ChannelEventName } from "../channels/channel-events";
 import type { Channel } from "../channels/channels";
 import type { Api } from "../core/api";
 import { newId } from "../core/ids";
-import { nameUpTo } from "../core/names";
+import { nameUpTo, wordsUpTo } from "../core/names";
 import { makesOne } from "../core/once";
 import { limit } from "../core/paging";
 import { recordsOf } from "../core/records";
@@ -125,7 +125,7 @@ export function registerChannelTasks(api: Api, engine: Engine): void {
       const channel = joinedChannel(engine, person, params.slug);
       const wanted = body({
         title: nameUpTo(300),
-        description: z.string().max(10_000).nullable().default(null),
+        description: wordsUpTo(10_000).nullable().default(null),
         priority: z.enum(["low", "medium", "high", "urgent"]).default("medium"),
         assignedTo: z.string().nullish(),
       });

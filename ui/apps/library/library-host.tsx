@@ -2,6 +2,7 @@ import {
   AGENT_RECORDS,
   agentChat,
   Button,
+  beginningOf,
   EmptyState,
   FEATURE_FLAG_EVENT,
   isFeatureEnabled,
@@ -158,7 +159,7 @@ function Capabilities({ kind, onKind }: { kind: string | null; onKind: (kind: st
                   icon={icon}
                   label={
                     <>
-                      <span className="strong">{name}</span> <span className="meta">{about}</span>
+                      <span className="strong">{name}</span> <span className="meta">{beginningOf(about)}</span>
                     </>
                   }
                   trailing={<span className="meta">{kind}</span>}

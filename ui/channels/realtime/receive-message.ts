@@ -13,7 +13,8 @@ export interface ReceivedMessage {
   tempId?: string;
 }
 
-function countReply(messages: ChannelMessage[], reply: ChannelMessage, isReplayed: boolean): ChannelMessage[] {
+/** Counts a reply at the head of its thread; one that was not just written only where its head doesn't know of it. */
+export function countReply(messages: ChannelMessage[], reply: ChannelMessage, isReplayed: boolean): ChannelMessage[] {
   const index = messages.findIndex((message) => message.id === reply.parentId);
   const root = messages[index];
   // It may have been loaded since, with the replies that were missed.

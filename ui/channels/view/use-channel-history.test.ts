@@ -149,12 +149,17 @@ it("keeps what others change while the page is on its way", async () => {
     tell("message_edited", { content: "Mended" });
     tell("reaction_update", { reactions });
     tell("pins_changed", { isPinned: true });
+    const reply = { authorType: "agent", authorName: "Almanac", content: "Here", parentId: "m1" };
+    tell("message", { ...reply, id: "m3", authorId: "a1", createdAt: "2026-03-02T08:03:00.000Z" });
     return { json: { messages: [row("m1", 1), row("m2", 2)] } };
   });
   const { result } = renderHook(() => {
     const realtime = useChannelSocket({ channelSlug: "general", channelId: "ch_1", userId: "me" });
     return { realtime, history: useChannelHistory("general", true, realtime) };
   });
-  await waitFor(() => expect(result.current.realtime.messages).toHaveLength(2));
-  expect(result.current.realtime.messages[0]).toMatchObject({ content: "Mended", isPinned: true, reactions });
+  await waitFor(() => expect(result.current.realtime.messages).toHaveLength(3));
+  expect(result.current.realtime.messages[0]).toMatchObject({
+    ...{ content: "Mended", isPinned: true, reactions },
+    ...{ replyCount: 1, replyAuthors: ["Almanac"] },
+  });
 });

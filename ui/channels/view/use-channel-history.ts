@@ -1,6 +1,6 @@
 import { pollWhileVisible, requestJson, useLatest, useNewest, wasAnswered } from "@core";
 import { useCallback, useEffect, useRef, useState } from "react";
-import { type ChannelRealtime, giveBackMissedWords, useHistoryResync } from "../realtime";
+import { type ChannelRealtime, countReply, giveBackMissedWords, useHistoryResync } from "../realtime";
 import {
   type ChannelMessage,
   deletedMeanwhile,
@@ -9,6 +9,7 @@ import {
   type HistoryStretch,
   historySupportsThreadBroadcast,
   isListed,
+  isStoredId,
   mergeMessageHistory,
   parseMessageHistory,
   settleWaiting,
@@ -95,7 +96,11 @@ export function useChannelHistory(slug: string, isMember: boolean, realtime: Rea
     const messages = stretch.messages
       .filter(({ id }) => !deletedIds.has(id))
       .map(withNewsSince(whenAsked, latest.current));
-    setMessages((current) => settleWaiting(mergeMessageHistory(current, messages)));
+    setMessages((current) => {
+      const replies = current.filter(({ id, parentId }) => parentId && isStoredId(id));
+      const merged = mergeMessageHistory(current, messages);
+      return settleWaiting(replies.reduce((all, reply) => countReply(all, reply, true), merged));
+    });
   }, []);
 
   /** Loads what surrounds a message. Null when the engine doesn't have it in the channel's list. */
