@@ -24,7 +24,7 @@ test("a channel that somebody has filled with long messages can be summed up and
   expect(workedMs() - started).toBeLessThan(1500);
   for (const list of ["pins", "bookmarks"]) {
     const { body } = await bo.get(`/api/channels/lab/${list}`);
-    expect(body[list].length).toBeGreaterThan(100);
-    expect(body[list].length).toBeLessThan(300);
+    expect(body[list].length).toBeGreaterThan(10);
+    expect(body[list].length).toBeLessThan(30);
   }
 });

@@ -25,7 +25,7 @@ interface Listed extends Message {
 }
 
 /** What such a list holds together. It stands there whole, except where somebody put hundreds of the longest texts into it. */
-const longestList = 20_000_000;
+const longestList = 2_000_000;
 
 export function registerMessages(api: Api, engine: Engine): void {
   const { store } = engine;

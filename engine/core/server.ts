@@ -7,6 +7,7 @@ import Fastify, { type FastifyInstance, type FastifyReply, type FastifyRequest }
 import { diskTrouble } from "../../src/shared/disk-trouble";
 import { workedMs } from "../../src/shared/worked-ms";
 import { BodyRoom, lengthOf } from "./limits/body-room";
+import { countCrumbs } from "./limits/crumbs";
 import { inOrder } from "./limits/in-order";
 import { readInPieces } from "./limits/in-pieces";
 import { holdsTooMany, mostValues } from "./limits/most-values";
@@ -40,18 +41,12 @@ export const largestBody = { ofStranger: 64 * 1024, ofProgram: 1024 * 1024, ofMe
  */
 const usuallyUnderWay = { answers: 512 * 1024 * 1024, bodies: 32 * 1024 * 1024 };
 
-/** After so many pieces of a body they have to be this long on average: each costs a call, however short it is. */
-const freePieces = 1_000;
-const shortestPiece = 64;
-
 function refuseCrumbs(request: IncomingMessage): void {
   // Only with this header does the sender say where a piece ends.
   if (!request.headers["transfer-encoding"] || request.readableFlowing !== null) return;
-  let pieces = 0;
-  let length = 0;
-  request.on("data", (piece: Buffer | string) => {
-    length += piece.length;
-    if (++pieces > freePieces && length < pieces * shortestPiece) request.socket.destroy();
+  const areCrumbs = countCrumbs();
+  request.on("data", ({ length }: Buffer | string) => {
+    if (areCrumbs(length)) request.socket.destroy();
   });
 }
 
