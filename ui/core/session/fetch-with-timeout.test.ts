@@ -265,6 +265,14 @@ describe("administrator requests", () => {
     );
   });
 
+  it("are questions that are asked once more when the line is back", async () => {
+    const adminFetch = host(200).mockReturnValueOnce(new Promise(() => {}));
+    const { push } = installFakeHost({ adminFetch });
+    const question = fetchWithTimeout("/api/admin/x", { headers: marked });
+    for (const connected of [false, true]) push("onConnectionChange", { slug: "lab", connected });
+    expect((await question).status).toBe(200);
+  });
+
   it("go out with the user's own right once the administrator's session has ended", async () => {
     host(401);
     const response = await fetchWithTimeout("/api/admin/x", { method: "PUT", headers: marked, body: "text" });

@@ -125,6 +125,10 @@ export async function fetchWithTimeout(
     else callerSignal?.addEventListener("abort", abort, { once: true });
     const ask = (attempt: AbortSignal, cause: Cause = "first", onPiece = () => {}) => {
       if (cause === "line") waitFor(timeout);
+      if (proxied) {
+        const request = { path, method, headers: sent, body: init.body, timeout };
+        return orAborted(attempt, fetchThroughAdminProxy(request));
+      }
       const request = { ...init, headers: sent, signal: attempt };
       if (isLong) return fetchLong(url, request);
       const noteSign = () => {
@@ -135,11 +139,6 @@ export async function fetchWithTimeout(
     };
     try {
       signal.throwIfAborted();
-      if (proxied)
-        return await orAborted(
-          signal,
-          fetchThroughAdminProxy({ path, method, headers: sent, body: init.body, timeout }),
-        );
       return await (method === "GET" && !isLong ? askUntilAnswered(signal, ask) : ask(signal));
     } catch (error) {
       callerSignal?.removeEventListener("abort", abort);

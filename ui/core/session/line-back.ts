@@ -59,10 +59,12 @@ const ASK_AGAIN_MS = 5_000;
 /** A "no" takes some seconds. */
 async function isEngineThere(): Promise<boolean> {
   const pause = new Promise((resolve) => setTimeout(resolve, ASK_AGAIN_MS));
-  const signal = AbortSignal.timeout(ASK_AGAIN_MS);
-  const { ok } = await fetchLong(`${API_BASE}/api/health`, { signal }).catch(() => ({ ok: false }));
-  if (!ok) await pause;
-  return ok;
+  const question = { method: "HEAD", signal: AbortSignal.timeout(ASK_AGAIN_MS) };
+  const answer = await fetchLong(`${API_BASE}/api/health`, question).catch(() => null);
+  // What stands between answers for an engine that is away.
+  const isThere = answer !== null && answer.status < 500;
+  if (!isThere) await pause;
+  return isThere;
 }
 
 let isLooking = false;

@@ -52,7 +52,7 @@ export async function startFakeEngine() {
     for await (const chunk of incoming) body += decoder.decode(chunk, { stream: true });
     const request = { method: incoming.method ?? "", path: incoming.url ?? "", headers: incoming.headers, body };
     // Pages look after a silent line by themselves, also when the test that broke it has ended.
-    if (request.path !== "/api/health") requests.push(request);
+    if (request.method !== "HEAD") requests.push(request);
     const answer = answering(request);
     if (answer === "hang") return;
     if (answer === "halt") {
