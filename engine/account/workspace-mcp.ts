@@ -4,7 +4,7 @@ import { listChannels } from "../channels/channel-list";
 import { latestMessages, type Message } from "../channels/messages";
 import { postMessage } from "../channels/post-message";
 import { searchChannel } from "../channels/search";
-import { type Api, bearerOf, parse } from "../core/api";
+import { type Api, type Asked, bearerOf, parse } from "../core/api";
 import { unitsIn } from "../core/limits/person-allowances";
 import { serveTools, ToolFailure } from "../core/mcp-server";
 import { hashOfKey } from "../core/passwords";
@@ -97,10 +97,14 @@ const workspaceTools: Record<string, WorkspaceTool> = {
 export function registerWorkspaceMcp(api: Api, engine: Engine): void {
   const keys = personalKeys(engine.store);
 
-  api.program("POST /workspace/mcp", ({ request: http, reply }) => {
-    const key = keys.get(hashOfKey(bearerOf(http)));
+  const holderOf = ({ request }: Asked) => {
+    const key = keys.get(hashOfKey(bearerOf(request)));
     const person = key?.status === "active" ? engine.people.byId(key.owner) : undefined;
     if (!key || person?.status !== "active") throw signedOut();
+    return { id: person.id, key, person };
+  };
+
+  api.program("POST /workspace/mcp", holderOf, ({ request: http, reply }, { key, person }) => {
     keys.put(key.owner, { ...key, last_used_at: new Date().toISOString() });
 
     const mayWrite = key.scopes.includes("workspace:write");

@@ -4,7 +4,7 @@ import type { Channel } from "../channels/channels";
 import { type Message, messageById } from "../channels/messages";
 import { mentionedNames, postMessage } from "../channels/post-message";
 import { sectionsOf } from "../channels/sections-of";
-import type { Api } from "../core/api";
+import type { Api, Asked } from "../core/api";
 import { Refusal, signedOut } from "../core/refusal";
 import type { Engine } from "../engine";
 import type { Person } from "../people/people";
@@ -13,10 +13,13 @@ import { type Update, update } from "./messenger";
 
 /** Where a messenger delivers. It shows the secret that it was given; nobody else is heard. */
 export function registerArrivals(api: Api, engine: Engine, messenger: MessengerKey): void {
-  api.program(`POST /api/connectors/${messenger}/:bot/updates`, ({ params, body, request }) => {
+  const botOf = ({ params, request }: Asked<"/:bot">): Bot => {
     const bot = engine.bridges.bots.get(params.bot, messenger);
     const secret = request.headers["x-webhook-secret"];
     if (!bot || typeof secret !== "string" || !engine.bridges.knows(bot, secret)) throw signedOut();
+    return bot;
+  };
+  api.program(`POST /api/connectors/${messenger}/:bot/updates`, botOf, ({ body }, bot) => {
     const written = body(update.shape);
     if (written.text) takeIn(engine, bot, written);
     return {};

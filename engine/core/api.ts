@@ -36,6 +36,9 @@ export interface AdminCall<Path extends string = string> extends Call<Path> {
   person: Person | null;
 }
 
+/** What is known of a request before its body is read. */
+export type Asked<Path extends string = string> = Pick<Call<Path>, "params" | "query" | "request">;
+
 type Answer = object | Promise<object>;
 type Route<Kind extends Call> = <Path extends string>(
   route: `${Method} ${Path}`,
@@ -46,8 +49,12 @@ type Route<Kind extends Call> = <Path extends string>(
 export interface Api {
   /** Anybody, without a credential. */
   open: Route<Call>;
-  /** Programs with a key of their own, which the handler checks. */
-  program: Route<Call>;
+  /** Programs with a key of their own. `whose` finds out which one asks, or refuses it. */
+  program: <Path extends string, Program extends { id: string }>(
+    route: `${Method} ${Path}`,
+    whose: (asked: Asked<NoInfer<Path>>) => Program,
+    answer: (call: Call<Path>, program: Program) => Answer,
+  ) => void;
   /** Somebody who is signed in. */
   user: Route<PersonCall>;
   /** Whoever has the administrator's right. */
@@ -117,9 +124,21 @@ interface Callers {
   uploads: PersonAllowances;
 }
 
+const askedOf = (request: FastifyRequest): Asked => ({
+  params: z.record(z.string(), z.string()).parse(request.params),
+  query: (shape) => parse(shape, request.query),
+  request,
+});
+
+/** What one program may have on its way, so that it cuts off no other. */
+const roomOfProgram = 16 * 1024 * 1024;
+
 export function createApi(app: FastifyInstance, { tokens, people, effort, changes, uploads }: Callers): Api {
   const callers = new WeakMap<FastifyRequest, Person>();
+  /** The names of the programs that ask. */
+  const programs = new WeakMap<FastifyRequest, string>();
   const room = new BodyRoom();
+  const programRoom = new BodyRoom(roomOfProgram);
   const line = new BodyRoom();
   const oneByOne = new OneByOne();
   /** To be called when a request, and what it brought, is done with: that goes on when nobody waits for the answer any more. */
@@ -162,7 +181,10 @@ export function createApi(app: FastifyInstance, { tokens, people, effort, change
         const caller = callers.get(request);
         if (caller) effort.add(caller.id, readingTime(request));
         // Those who hung up wait as well.
-        const leave = line.hold(caller?.id ?? "", longestHead + lengthOf(request.raw, bodyLimit));
+        const leave = line.hold(
+          caller?.id ?? programs.get(request) ?? "",
+          longestHead + lengthOf(request.raw, bodyLimit),
+        );
         await (caller ? turnOf(caller.id) : oneByOne.next(`${route} ${lineOf(apart(request))}`));
         leave();
         // Somebody may have lost their rights while the last of the body was on its way.
@@ -179,17 +201,11 @@ export function createApi(app: FastifyInstance, { tokens, people, effort, change
             throw new Refusal(429, "These were many large files. Try again in an hour.");
           uploads.take(caller.id, mebibytes);
         }
-        const params = z.record(z.string(), z.string()).parse(request.params);
+        const asked = askedOf(request);
         const work = () =>
           answer({
-            ...callFor({
-              params,
-              body: (shape) => parse(shape, request.body),
-              query: (shape) => parse(shape, request.query),
-              request,
-              reply,
-            }),
-            params,
+            ...callFor({ ...asked, body: (shape) => parse(shape, request.body), reply }),
+            params: asked.params,
           });
         if (!caller) return work();
         const answered = await effort.count(caller.id, work);
@@ -216,11 +232,11 @@ export function createApi(app: FastifyInstance, { tokens, people, effort, change
             throw refusal;
           }
           const caller = callers.get(request);
-          if (!caller) return;
-          effort.refuseBusy(caller.id);
+          if (caller) effort.refuseBusy(caller.id);
+          const name = caller?.id ?? programs.get(request);
           const length = lengthOf(request.raw, bodyLimit);
-          if (!length) return;
-          const leave = room.hold(caller.id, length);
+          if (!length || name === undefined) return;
+          const leave = (caller ? room : programRoom).hold(name, length);
           const isDone = new Promise<void>((resolve) => done.set(request, resolve));
           // A body that never came to its end is thrown away.
           reply.raw.once("close", () => (request.raw.readableEnded ? void isDone.then(leave) : leave()));
@@ -244,6 +260,21 @@ export function createApi(app: FastifyInstance, { tokens, people, effort, change
     callers.set(request, caller);
   };
 
+  const program: Api["program"] = (route, whose, answer) => {
+    const find = (request: FastifyRequest) => {
+      const found = whose(askedOf(request));
+      programs.set(request, `program ${found.id}`);
+      return found;
+    };
+    const add = register(
+      find,
+      (call) => call,
+      largestBody.ofProgram,
+      (request) => programs.get(request) ?? "",
+    );
+    add(route, (call) => answer(call, find(call.request)));
+  };
+
   return {
     // Pictures are asked for without a credential: one of them keeps no other waiting.
     open: register(
@@ -252,7 +283,7 @@ export function createApi(app: FastifyInstance, { tokens, people, effort, change
       largestBody.ofStranger,
       ({ method, url, raw }) => (method === "GET" ? url.replace(/\?.*/s, "") : String(raw.socket.remotePort)),
     ),
-    program: register(null, (call) => call, largestBody.ofProgram, bearerOf),
+    program,
     user: register(
       (request) => {
         const caller = callerOf(request, tokens, people);

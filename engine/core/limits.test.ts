@@ -83,14 +83,16 @@ test("a body that comes in thousands of crumbs ends its connection, a stranger's
   expect(String(await once(begin(bo.token, upload), "data"))).toContain("200 OK");
 });
 
-test("a stranger's thousands of values leave the engine to others", async () => {
+test("a stranger's thousands of values, and a program's tens of thousands, leave the engine to others", async () => {
   const engine = await openEngine();
   const stranger = new TestClient(engine.url);
   const names = (count: number) =>
     JSON.stringify(Object.fromEntries(Array.from({ length: count }, (_, at) => [at, 0])));
   expect((await stranger.post("/api/auth/login", names(5_000))).status).toBe(413);
-  expect((await stranger.post("/api/channels/webhook/a/b", names(30_000))).status).toBe(413);
-  await signIn(engine, "Bo");
+  const bo = await signIn(engine, "Bo");
+  const hook = { name: "Build", type: "inbound_webhook", config: {} };
+  const { webhookUrl, token } = (await bo.post("/api/channels/lab/connectors", hook)).body;
+  expect((await stranger.post(`${webhookUrl}?token=${token}`, names(30_000))).status).toBe(413);
 });
 
 test("what one person begins to send and never ends has a limit together, and leaves room again when it is given up", async () => {
@@ -111,19 +113,23 @@ test("what one person begins to send and never ends has a limit together, and le
   await vi.waitFor(async () => expect(await upload(bo)).toBe(200));
 });
 
-test("what strangers begin to send and never end does not end a member's slow upload", async () => {
+test.each([
+  ["member", "/api/uploads", 8],
+  ["program", "/workspace/mcp", 1],
+])("what strangers begin to send and never end does not end the slow upload of a %s", async (who, path, most) => {
   const engine = await openEngine();
   const bo = await signIn(engine, "Bo");
+  const key = who === "member" ? bo.token : (await bo.post("/api/user/api-keys", { name: "Editor" })).body.key;
   const begin = (headers: string, body: string) => {
     const raw = connect(Number(new URL(engine.url).port), "127.0.0.1").on("error", () => undefined);
     onTestFinished(() => void raw.destroy());
-    raw.write(`POST /api/uploads HTTP/1.1\r\nHost: a\r\n${headers}\r\n\r\n${body}`);
+    raw.write(`POST ${path} HTTP/1.1\r\nHost: a\r\n${headers}\r\n\r\n${body}`);
     return raw;
   };
-  const upload = JSON.stringify({ name: "a", content: "a" });
-  const own = begin(`Authorization: Bearer ${bo.token}\r\nContent-Length: ${upload.length}`, upload.slice(0, 5));
+  const upload = JSON.stringify({ name: "a", content: "a", id: 1, method: "ping" });
+  const own = begin(`Authorization: Bearer ${key}\r\nContent-Length: ${upload.length}`, upload.slice(0, 5));
   const answer = once(own, "data");
-  const refusals = Array.from({ length: 70 }, () => once(begin(`Content-Length: ${8 * mebibyte}`, "{"), "data"));
+  const refusals = Array.from({ length: 70 }, () => once(begin(`Content-Length: ${most * mebibyte}`, "{"), "data"));
   expect(String(await Promise.race(refusals))).toContain("401");
   await Promise.all(refusals);
   own.write(upload.slice(5));

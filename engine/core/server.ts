@@ -35,11 +35,16 @@ export const crossOriginHeaders = {
 /** What a body may hold in bytes. A stranger's is small: it is read before anything tells who sent it. */
 export const largestBody = { ofStranger: 64 * 1024, ofProgram: 1024 * 1024, ofMember: 8 * 1024 * 1024 };
 
+interface UnderWay {
+  answers: number;
+  bodies: number;
+  programs?: number;
+}
 /**
  * Bytes that may be on their way at once: answers, with room for the largest files of a hundred slow readers, and bodies
- * of strangers and programs, which come in at one go. Apart from each other, as anybody can fill the second.
+ * of strangers and of programs, which come in at one go. Apart from each other, as anybody can fill the second.
  */
-const usuallyUnderWay = { answers: 512 * 1024 * 1024, bodies: 32 * 1024 * 1024 };
+const usuallyUnderWay = { answers: 512 * 1024 * 1024, bodies: 32 * 1024 * 1024, programs: 256 * 1024 * 1024 };
 
 function refuseCrumbs(request: IncomingMessage): void {
   // Only with this header does the sender say where a piece ends.
@@ -66,7 +71,7 @@ const compress = promisify(gzip);
 const takesGzip = /\bgzip\b(?!\s*;\s*q=0(\.0*)?\s*(,|$))/i;
 
 /** The app of a server that is part of the engine's process: what is sent to it has limits, and a failure is an answer. */
-export function createLimitedApp(mostUnderWay = usuallyUnderWay): FastifyInstance {
+export function createLimitedApp(mostUnderWay: UnderWay = usuallyUnderWay): FastifyInstance {
   const toRead = new OneByOne();
   /** Thousands that are turned away in one moment would keep out whoever has no connection yet. */
   const turnAway = () => toRead.next("unknown");
@@ -83,14 +88,13 @@ export function createLimitedApp(mostUnderWay = usuallyUnderWay): FastifyInstanc
   });
 
   const bodies = new SlowConnections(mostUnderWay.bodies);
+  const programs = new SlowConnections(mostUnderWay.programs ?? mostUnderWay.bodies);
   const answers = new SlowConnections(mostUnderWay.answers);
-  app.addHook("onRequest", async ({ raw, routeOptions }) => {
-    const { bodyLimit = largestBody.ofStranger } = routeOptions;
-    const length = lengthOf(raw, bodyLimit);
-    // A member's body is read only once it is known who sends it, and counts among that person's.
-    if (!length || bodyLimit >= largestBody.ofMember) return;
-    bodies.hold(raw.socket, raw, length);
-    waitForBody(raw);
+  /** A member's body counts among that person's. */
+  const lengthOfOthers = ({ raw, routeOptions: { bodyLimit = largestBody.ofStranger } }: FastifyRequest) =>
+    bodyLimit < largestBody.ofMember ? lengthOf(raw, bodyLimit) : 0;
+  app.addHook("onRequest", async (request) => {
+    if (lengthOfOthers(request)) waitForBody(request.raw);
   });
 
   app.addHook("onSend", async (request, reply, payload) => {
@@ -109,8 +113,12 @@ export function createLimitedApp(mostUnderWay = usuallyUnderWay): FastifyInstanc
     return payload;
   });
 
+  // Whoever has no right to send it was refused before.
   app.addHook("preParsing", (request, _reply, _body, done) => {
-    refuseCrumbs(request.raw);
+    const { raw, routeOptions } = request;
+    const isOfProgram = routeOptions.bodyLimit === largestBody.ofProgram;
+    (isOfProgram ? programs : bodies).hold(raw.socket, raw, lengthOfOthers(request));
+    refuseCrumbs(raw);
     done();
   });
   // Whoever was refused before that may go on sending.
@@ -172,7 +180,7 @@ export function createLimitedApp(mostUnderWay = usuallyUnderWay): FastifyInstanc
 }
 
 /** The engine's own app, which pages ask from wherever they come. */
-export function createApp(mostUnderWay = usuallyUnderWay): FastifyInstance {
+export function createApp(mostUnderWay: UnderWay = usuallyUnderWay): FastifyInstance {
   const app = createLimitedApp(mostUnderWay);
   const preflights = new OneByOne();
   app.addHook("onRequest", async (request, reply) => {

@@ -1,5 +1,5 @@
 import { z } from "zod";
-import { type Api, bearerOf } from "../core/api";
+import { type Api, type Asked, bearerOf } from "../core/api";
 import { type ServedTool, serveTools, ToolFailure } from "../core/mcp-server";
 import { hashOfKey } from "../core/passwords";
 import { Refusal } from "../core/refusal";
@@ -21,12 +21,16 @@ const callback = z.object({
 export function registerReplies(api: Api, engine: Engine): void {
   const { externalAgents, agents } = engine;
 
-  api.program("POST /external-agents/:agent/replies", ({ params, request }) => {
+  const signerOf = ({ params }: Asked<"/:agent">) => {
     const external = externalAgents.all.get(params.agent);
     // Its members' list says the same, and whoever runs the agent wants to know why nothing arrives any more.
     if (external?.status === "revoked") throw refuse("binding_revoked");
     const secret = externalAgents.secretOf(params.agent);
     if (!external || secret === null) throw refuse("invalid_signature");
+    return { id: external.id, external, secret };
+  };
+
+  api.program("POST /external-agents/:agent/replies", signerOf, ({ request }, { external, secret }) => {
     const check = checkSigned(secret, request.headers, sentText(request));
     if (check !== "signed") throw refuse(check === "stale" ? "stale_timestamp" : "invalid_signature");
     const { data } = callback.safeParse(request.body);
@@ -62,7 +66,7 @@ export function registerReplies(api: Api, engine: Engine): void {
     },
   ];
 
-  api.program("POST /external-agents/mcp", ({ request, reply }) => {
+  const routineOf = ({ request }: Asked): ExternalAgent => {
     const tokenHash = hashOfKey(bearerOf(request));
     const [external] = externalAgents.all.find(
       "external_agents_by_token",
@@ -70,6 +74,10 @@ export function registerReplies(api: Api, engine: Engine): void {
       tokenHash,
     );
     if (!external) throw refuse("invalid_token");
+    return external;
+  };
+
+  api.program("POST /external-agents/mcp", routineOf, ({ request, reply }, external) => {
     externalAgents.change(external.id, { connector_seen_at: new Date().toISOString() });
     return serveTools(request, reply, "tamberlyn-external-agents", toolsOf(external));
   });

@@ -1,7 +1,6 @@
-import type { FastifyRequest } from "fastify";
 import { z } from "zod";
 import { tools } from "../agents/tools";
-import { type Api, bearerOf } from "../core/api";
+import { type Api, type Asked, bearerOf } from "../core/api";
 import { serveTools, ToolFailure } from "../core/mcp-server";
 import { notAllowed, notFound, Refusal, signedOut } from "../core/refusal";
 import { isExpired } from "../core/tokens";
@@ -33,27 +32,24 @@ export function registerHarness(api: Api, engine: Engine): void {
   });
 
   /** The agent that a program proves to be. One that has been put to rest ends it. */
-  const agentOf = (request: FastifyRequest, id: string) => {
-    const launch: Launch = hosted.launches.check(id, bearerOf(request));
-    const agent = agents.findUsable(id);
+  const agentOf = ({ params, request }: Asked<"/:agent">) => {
+    const launch: Launch = hosted.launches.check(params.agent, bearerOf(request));
+    const agent = agents.findUsable(params.agent);
     if (!agent) throw notAllowed("This agent is not active.");
-    return { agent, launch };
+    return { id: agent.id, agent, launch };
   };
 
-  api.program("POST /api/harness/agents/:agent/run", ({ params, request, body }) => {
-    const { agent, launch } = agentOf(request, params.agent);
+  api.program("POST /api/harness/agents/:agent/run", agentOf, ({ body }, { agent, launch }) => {
     const { message } = body({ message: z.string().trim().min(1).max(100_000) });
     return { executionId: hosted.runOnce(agent, launch.startedBy, message) };
   });
 
-  api.program("POST /api/harness/agents/:agent/presence", ({ params, request }) => {
-    const { agent } = agentOf(request, params.agent);
+  api.program("POST /api/harness/agents/:agent/presence", agentOf, (_, { agent }) => {
     if (!hosted.keepPresent(agent.id)) throw notAllowed("The run has ended.");
     return {};
   });
 
-  api.program("POST /api/harness/agents/:agent/turns/next", ({ params, request }) => {
-    const { agent } = agentOf(request, params.agent);
+  api.program("POST /api/harness/agents/:agent/turns/next", agentOf, (_, { agent }) => {
     const turn = hosted.claim(agent.id);
     if (!turn) return { turn: null };
     const { id, prompt, place } = turn;
@@ -63,8 +59,7 @@ export function registerHarness(api: Api, engine: Engine): void {
     };
   });
 
-  api.program("POST /api/harness/agents/:agent/turns/:turn/relay", ({ params, request }) => {
-    const { agent } = agentOf(request, params.agent);
+  api.program("POST /api/harness/agents/:agent/turns/:turn/relay", agentOf, ({ params, request }, { agent }) => {
     const turn = hosted.find(agent.id, params.turn);
     if (!turn) throw notFound("turn");
     return {
@@ -79,8 +74,7 @@ export function registerHarness(api: Api, engine: Engine): void {
     };
   });
 
-  api.program("POST /api/harness/agents/:agent/turns/:turn/complete", ({ params, request, body }) => {
-    const { agent } = agentOf(request, params.agent);
+  api.program("POST /api/harness/agents/:agent/turns/:turn/complete", agentOf, ({ params, body }, { agent }) => {
     const { content, failed } = body({
       content: z.string().max(longestReply).optional(),
       failed: z.string().max(longestReply).optional(),
@@ -95,11 +89,15 @@ export function registerHarness(api: Api, engine: Engine): void {
     return {};
   });
 
-  api.program("POST /api/mcp-relay/:turn", ({ params, request, reply }) => {
+  const turnOf = ({ params, request }: Asked<"/:turn">) => {
     const ticket = tokens.read(bearerOf(request));
     const isGood = ticket?.kind === "relay" && ticket.sub === params.turn && !isExpired(ticket);
     const turn = isGood ? hosted.byId(params.turn) : null;
     if (!turn || !hosted.launches.isWanted(turn.agent.id)) throw signedOut();
+    return turn;
+  };
+
+  api.program("POST /api/mcp-relay/:turn", turnOf, ({ request, reply }, turn) => {
     return serveTools(
       request,
       reply,

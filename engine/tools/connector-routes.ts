@@ -1,6 +1,6 @@
 import { z } from "zod";
 import { joinedChannel, ownChannel } from "../channels/channel-access";
-import type { Api, PersonCall } from "../core/api";
+import type { Api, Asked, PersonCall } from "../core/api";
 import { newId, newSecret } from "../core/ids";
 import { nameUpTo } from "../core/names";
 import { makesOneSecret } from "../core/once";
@@ -9,7 +9,7 @@ import { hashOfKey, sameText } from "../core/passwords";
 import { notFound, Refusal, signedOut } from "../core/refusal";
 import type { Engine } from "../engine";
 import type { Person } from "../people/people";
-import type { Connector, ConnectorConfig } from "./connectors";
+import { type Connector, type ConnectorConfig, makerOf } from "./connectors";
 
 const texts = z.array(z.string().max(200)).max(200).default([]);
 const mostHeaders = 50;
@@ -188,12 +188,16 @@ export function registerConnectors(api: Api, engine: Engine): void {
     };
   });
 
-  api.program("POST /api/channels/webhook/:channel/:id", ({ params, query, request }) => {
+  const webhookOf = ({ params, query }: Asked<"/:channel/:id">) => {
     const connector = connectors.find(params.channel, params.id);
     const { token } = query({ token: z.string().default("") });
     if (!connector?.token_hash || !sameText(hashOfKey(token), connector.token_hash)) throw signedOut();
     const channel = channels.byId(params.channel);
     if (!channel) throw notFound("channel");
+    return { id: makerOf(connector, channel), connector, channel };
+  };
+
+  api.program("POST /api/channels/webhook/:channel/:id", webhookOf, ({ request }, { connector, channel }) => {
     if (!connectors.isOn(connector, channel)) return {};
     connectors.refuseFlood(connector, channel);
     try {

@@ -90,7 +90,8 @@ const directionOf = ({ config }: Connector) => (config.type === "inbound_webhook
 const lengthOf = (payload: object): number => JSON.stringify(payload).length;
 
 /** Under which its allowances are counted, apart from those of the person. */
-const makerOf = ({ created_by }: Connector, channel: Channel) => `webhooks of ${created_by ?? channel.created_by}`;
+export const makerOf = ({ created_by }: Connector, channel: Channel) =>
+  `webhooks of ${created_by ?? channel.created_by}`;
 
 /** What joins a channel to the outside. */
 export class Connectors {
