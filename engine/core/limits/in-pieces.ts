@@ -21,14 +21,19 @@ export function readInPieces(server: Server, event: "connection" | "secureConnec
       if (areCrumbs(data.length)) return void socket.destroy();
       const until = performance.now() + mostMs;
       for (let at = 0; at < data.length && !socket.destroyed; at += pieceLength) {
-        // What comes after an upgrade is for the socket that it opens.
-        if (!isParsed()) return void socket.push(data.subarray(at));
         if (at && performance.now() > until) {
           // Whoever paused it goes on by themselves.
           if (!socket.isPaused()) setImmediate(() => socket.resume());
           return void socket.pause().unshift(data.subarray(at));
         }
-        parse.call(socket, data.subarray(at, at + pieceLength));
+        const end = at + pieceLength;
+        const waiting = socket.readableLength;
+        parse.call(socket, data.subarray(at, end));
+        if (end < data.length && !isParsed()) {
+          // It was an upgrade. What was left of this piece is put back by whoever reads on, and comes before the rest.
+          socket.read(socket.readableLength - waiting);
+          return void socket.unshift(data.subarray(end));
+        }
       }
     };
     socket.off("data", parse as () => void);
