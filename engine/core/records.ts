@@ -29,7 +29,7 @@ export interface Records<T extends { id: string }> {
   /** Adds or replaces. Without a position a known record keeps its place and a new one comes last. */
   put(scope: string, record: T, position?: string): void;
   /** Puts one that members write as long as they like: what a scope holds is read and sent at once, and has an end. */
-  putBounded(scope: string, record: T): void;
+  putBounded(scope: string, record: T, most?: number): void;
   remove(id: string): boolean;
   /** Removes all of a scope, or so many of them. Answers how many these were. */
   clear(scope: string, most?: number): number;
@@ -165,7 +165,7 @@ export function recordsOf<T extends { id: string }>(store: Store, kind: string):
         },
       );
     },
-    putBounded: (scope, record) =>
+    putBounded: (scope, record, most = mostInScope) =>
       store.write(() => {
         const text = JSON.stringify(record);
         if (text.length < countedFrom) {
@@ -177,7 +177,7 @@ export function recordsOf<T extends { id: string }>(store: Store, kind: string):
         const before = records.size(scope);
         records.put(scope, record);
         const after = records.size(scope);
-        if (after > before && after > mostInScope) throw noRoom();
+        if (after > before && after > most) throw noRoom();
       }),
     remove: (id) => store.run("DELETE FROM records WHERE kind = ? AND id = ?", kind, id) > 0,
     clear: (scope, most = -1) =>

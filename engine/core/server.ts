@@ -231,8 +231,9 @@ export async function listen(
     if (request.headers.expect && request.httpVersion === "1.1") response.writeContinue();
     app.routing(request, response);
   });
+  // With 1.3 anybody may ask for new keys, thousands of times in one go, and Node makes them all before we are asked.
   const server: Server = certificate
-    ? createSecureServer({ ...certificate, ecdhCurve: quickCurves }, serve)
+    ? createSecureServer({ ...certificate, ecdhCurve: quickCurves, maxVersion: "TLSv1.2" }, serve)
     : createServer(serve);
   // Node would answer these itself, as soon as they come.
   server.on("checkContinue", serve).on("checkExpectation", serve);

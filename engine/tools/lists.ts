@@ -7,6 +7,8 @@ import { callListAgent } from "./list-agent";
 
 /** Every page that shows the list draws all of it. */
 const longestItem = 100_000;
+/** In bytes, of all its items: whoever looks on loads them anew with each change. */
+const longestList = 4 * 1024 * 1024;
 
 /** A list as one record; its items are kept one by one, so that two people can change two of them at once. */
 export class Lists {
@@ -113,7 +115,7 @@ export class Lists {
   private putItem(list: List, item: Item, frame: string, by: string | null, changes: object): Item {
     if (JSON.stringify(item).length > longestItem) throw new Refusal(413, "This is too long for an item of a list.");
     this.engine.store.write(() => {
-      this.items.putBounded(list.id, item);
+      this.items.putBounded(list.id, item, longestList);
       this.tell(list, frame, by);
       this.tellOfChange(list, item, by);
       this.engine.store.along(() => callListAgent(this.engine, { list, item, changes, by }));

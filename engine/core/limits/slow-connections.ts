@@ -12,7 +12,13 @@ export class SlowConnections {
   private readonly watched = new WeakSet<Socket>();
   private total = 0;
 
-  constructor(private readonly most: number) {}
+  private check: NodeJS.Timeout | undefined;
+
+  /** What a whole crowd is told in one moment, each of them reads in the next: with some patience nobody ends for that. */
+  constructor(
+    private readonly most: number,
+    private readonly patienceMs = 0,
+  ) {}
 
   /** Counts a message that is on its way. */
   hold(socket: Socket, message: IncomingMessage | ServerResponse, length: number): void {
@@ -27,6 +33,12 @@ export class SlowConnections {
     this.watched.add(socket);
     this.held.set(socket, (this.held.get(socket) ?? 0) + length);
     this.total += length;
+    if (!this.patienceMs) this.endLongest();
+    else if (this.total > this.most) this.check ??= setTimeout(() => this.endLongest(), this.patienceMs).unref();
+  }
+
+  private endLongest(): void {
+    this.check = undefined;
     for (const behind of this.held.keys()) {
       if (this.total <= this.most) return;
       this.release(behind);
@@ -44,7 +56,7 @@ export class SlowConnections {
 }
 
 /** What streams and sockets were told and have not read yet. Each may be some way behind, thousands may not. */
-const unread = new SlowConnections(128 * 1024 * 1024);
+const unread = new SlowConnections(128 * 1024 * 1024, 300);
 
 /** Counts what is sent until the returned function is called. */
 export function holdUntilRead(socket: Socket, length: number): () => void {

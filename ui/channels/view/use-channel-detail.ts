@@ -1,4 +1,4 @@
-import { invalidate, readShared, requestJson, safePath } from "@core";
+import { invalidate, readShared, requestJson, safePath, useLatest } from "@core";
 import { isRecord } from "@shared/is-record";
 import { useCallback, useEffect, useMemo, useRef, useState } from "react";
 import type { ChannelRealtime } from "../realtime";
@@ -9,6 +9,9 @@ import { useWhenBack } from "./use-when-back";
 
 /** Others have seldom read a message before this time has passed, and agents outside have seldom taken it. */
 const HEARD_AFTER_MS = 2_000;
+
+/** The list of members is as long as they are many, and all who look on load it when somebody comes or goes. */
+const PAUSE_FOR_EACH_MS = 5;
 
 interface DetailAnswer {
   channel?: { description?: unknown } | null;
@@ -70,10 +73,17 @@ export function useChannelDetail({ slug, isMember, userId, realtime, isReachable
   }, [isMember, loadDetail, loadMarkers]);
   useWhenBack(isReachable, failed, () => void loadDetail());
 
+  const pause = useLatest(members.length * PAUSE_FOR_EACH_MS);
+  const lookedAt = useRef(Number.NEGATIVE_INFINITY);
   useEffect(() => {
-    if (membersVersion === 0) return;
-    void loadDetail();
-    invalidate(EXTERNAL_AGENTS, slug);
+    if (membersVersion === 0) return undefined;
+    const look = () => {
+      lookedAt.current = performance.now();
+      void loadDetail();
+      invalidate(EXTERNAL_AGENTS, slug);
+    };
+    const timer = setTimeout(look, Math.max(0, lookedAt.current + pause.current - performance.now()));
+    return () => clearTimeout(timer);
   }, [membersVersion, loadDetail, slug]);
   useEffect(() => {
     if (realtime.topic !== undefined) setTopic(realtime.topic);
