@@ -88,7 +88,7 @@ export interface MessagePicture {
   fileType: string;
   /** Bytes. */
   fileSize: number;
-  /** The file as a data URL. */
+  /** The file as a data URL. A page may give the name of the draft's picture instead, which the host has already. */
   content: string;
   width: number;
   height: number;

@@ -1,4 +1,5 @@
-import type { ChannelCommand, ChannelListEntry } from "../../shared/bridge";
+import type { ChannelCommand, ChannelListEntry, MessagePicture } from "../../shared/bridge";
+import { isDraftPicture } from "../../shared/draft-names";
 import type { HandlerRegistry } from "../../shell";
 import { bestEffort } from "../best-effort";
 import { netFetch, sendToRenderer } from "../egress/egress";
@@ -20,7 +21,7 @@ import {
   sendToChannel,
   unsentMessages,
 } from "../realtime/ws-manager";
-import { getAuth } from "../store/local-store";
+import { getAuth, getDraftPicture } from "../store/local-store";
 import { type GetMainWindow, liveMainWindow } from "../windows/main-window-rule";
 import { getPopover } from "../windows/tray-popover";
 import { answerPages, take } from "./answer-pages";
@@ -63,7 +64,9 @@ export function registerChannelsIpc(registry: HandlerRegistry, getMainWindow: Ge
 
   answer("sendMessage", (_event, slug, content, parentId, alsoSendToChannel, clientRequestId, pictures) => {
     const frame = messageFrame(content, parentId, alsoSendToChannel, clientRequestId);
-    const { sent, queued } = sendToChannel(slug, frame, pictures);
+    const whole = pictures?.flatMap(withContent);
+    if (whole?.length !== pictures?.length) return { ok: false, queued: false };
+    const { sent, queued } = sendToChannel(slug, frame, whole);
     return { ok: sent, queued };
   });
   answer("getUnsentMessages", (_event, slug, shown) => unsentMessages(slug, shown));
@@ -116,6 +119,13 @@ export function registerChannelsIpc(registry: HandlerRegistry, getMainWindow: Ge
   );
   answer("readAnswer", (_event, answerId) => readAnswer(answerId));
   answer("leaveAnswer", take(leaveAnswer));
+}
+
+/** With what the host keeps of it, where the page has only named it. */
+function withContent(picture: MessagePicture): MessagePicture[] {
+  if (!isDraftPicture(picture.content)) return [picture];
+  const kept = getDraftPicture(picture.content);
+  return kept === null ? [] : [{ ...picture, content: String(JSON.parse(kept).preview) }];
 }
 
 function showChannel(slug: string | null): void {

@@ -529,6 +529,26 @@ describe("channels", () => {
     store.clearOfflineQueue();
   });
 
+  it("take a message's pictures from its draft, and from nobody else's", async () => {
+    const name = "channel-draft-picture:elsewhere:0";
+    const picture = { fileName: "a.png", fileType: "image/png", fileSize: 1, width: 1, height: 1 };
+    const send = (key: string) =>
+      call("qor:send-message", "elsewhere", "Look", null, false, key, [{ ...picture, content: name }]);
+    await signIn(ada);
+    await call("qor:keep-text", "ada", name, JSON.stringify({ name: "a.png", preview: "data:,eA==" }));
+    await call("qor:logout");
+    await signIn(ben);
+    expect(await send("of-ben")).toEqual({ ok: false, queued: false });
+    await call("qor:logout");
+    await signIn(ada);
+    expect(await send("of-ada")).toEqual({ ok: false, queued: true });
+    expect(store.getOfflineQueue()).toMatchObject([
+      { id: "of-ada", pictures: [{ ...picture, content: "data:,eA==" }] },
+    ]);
+    expect(store.getDraftPicture(name)).toBeNull();
+    store.clearOfflineQueue();
+  });
+
   it.each([
     [null, { ok: false }],
     [{ text: "hi" }, { ok: false }],

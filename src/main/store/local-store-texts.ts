@@ -30,17 +30,18 @@ export function getDraftPicture(name: string): string | null {
 }
 
 /** In bytes: years of drafts, and no disk that a broken page fills. */
-const MOST_KEPT = 64 * 1024 * 1024;
-/** With this much there already, no picture may take the place of what somebody writes. */
-const MOST_WITH_PICTURES = MOST_KEPT / 2;
+const MOST_TEXTS = 64 * 1024 * 1024;
+/** Some dozen large ones. They have a room of their own: none may take the place of what somebody writes. */
+const MOST_PICTURES = 128 * 1024 * 1024;
 
 const keptBesides = (user: string, name: string): number =>
   getDb()
-    .prepare<[string, string], number>(
-      "SELECT coalesce(sum(octet_length(value)), 0) FROM kept_texts WHERE user_id = ? AND name <> ?",
+    .prepare<(string | number)[], number>(
+      `SELECT coalesce(sum(octet_length(value)), 0) FROM kept_texts
+       WHERE user_id = ? AND name <> ? AND (name GLOB ?) = ?`,
     )
     .pluck()
-    .get(user, name) ?? 0;
+    .get(user, name, `${DRAFT_PICTURE_PREFIX}*`, Number(isDraftPicture(name))) ?? 0;
 
 const kept = (): KeptAnswer => (isOnlyInMemory() ? { ok: true, onlyInMemory: true } : { ok: true });
 
@@ -52,7 +53,7 @@ export function keepText(user: string, name: string, value: string | null): Kept
     keepAnyway(() => getDb().prepare("DELETE FROM kept_texts WHERE user_id = ? AND name = ?").run(user, name));
     return kept();
   }
-  if (keptBesides(user, name) + stored.length > (isDraftPicture(name) ? MOST_WITH_PICTURES : MOST_KEPT))
+  if (keptBesides(user, name) + stored.length > (isDraftPicture(name) ? MOST_PICTURES : MOST_TEXTS))
     return { ok: false, error: "There are too many texts already" };
   keepAnyway(() =>
     getDb()

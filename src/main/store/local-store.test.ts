@@ -258,9 +258,9 @@ it("keeps no more texts than a disk can bear, and still changes those that it ha
   store.setAuth("user_data", JSON.stringify({ id: "ada" }));
   const long = "x".repeat(10_000_000);
   const keep = (name: string) =>
-    Array.from({ length: 8 }, (_, index) => store.keepText("ada", `${name}${index}`, long).ok).filter(Boolean).length;
+    Array.from({ length: 12 }, (_, index) => store.keepText("ada", `${name}${index}`, long).ok).filter(Boolean).length;
   // Pictures leave room for what is written.
-  expect([keep("channel-draft-picture:lab:"), keep("draft-")]).toEqual([2, 3]);
+  expect([keep("channel-draft-picture:lab:"), keep("draft-")]).toEqual([10, 5]);
   expect(store.keepText("ada", "draft-0", "short").ok).toBe(true);
 });
 

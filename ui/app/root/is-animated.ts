@@ -5,8 +5,8 @@ export const fileBehind = new Map<string, Blob>();
 
 const LONGEST_READING = 5000;
 
-/** In bytes: dozens of photos and screenshots would take seconds to be read to their end. */
-const BEGINNING = 32_768;
+/** In bytes, and whole as base64: dozens of photos and screenshots would take seconds to be read to their end. */
+const BEGINNING = 32_766;
 
 /** How pictures begin that may be animated, whatever they are called. */
 const BEGINNINGS = Object.entries({
@@ -16,21 +16,23 @@ const BEGINNINGS = Object.entries({
   "image/avif": /^.{4}ftyp/s,
 });
 
-function bytesOf(dataUrl: string): Uint8Array<ArrayBuffer> {
-  const signs = atob(dataUrl.slice(dataUrl.indexOf(",") + 1));
+function bytesOf(dataUrl: string, most = Number.POSITIVE_INFINITY): Uint8Array<ArrayBuffer> {
+  const start = dataUrl.indexOf(",") + 1;
+  const signs = atob(dataUrl.slice(start, start + (most / 3) * 4));
   const bytes = new Uint8Array(signs.length);
   for (let place = 0; place < signs.length; place++) bytes[place] = signs.charCodeAt(place);
   return bytes;
 }
 
-/** All of a picture, or what the headers ask for; null where the page can't read it. */
-async function contentOf(address: string, headers?: HeadersInit): Promise<Blob | null> {
+/** All of a picture, or no more than its beginning; null where the page can't read it. */
+async function contentOf(address: string, most?: number): Promise<Blob | null> {
   const file = fileBehind.get(address);
   if (file) return file;
-  if (address.startsWith("data:")) return new Blob([bytesOf(address)]);
+  if (address.startsWith("data:")) return new Blob([bytesOf(address, most)]);
   if (!address.startsWith(`${API_BASE}/`)) return null;
   // It has just been loaded, so this asks the browser's cache.
   const signal = AbortSignal.timeout(LONGEST_READING);
+  const headers: HeadersInit = most ? { Range: `bytes=0-${most - 1}` } : {};
   const answer = await fetch(address, { cache: "force-cache", headers, signal });
   return answer.ok ? answer.blob() : null;
 }
@@ -45,7 +47,7 @@ function isAnimatedPng(beginning: DataView, text: string): boolean | null {
 }
 
 async function readKind(address: string): Promise<boolean | null> {
-  const part = await contentOf(address, { Range: `bytes=0-${BEGINNING - 1}` });
+  const part = await contentOf(address, BEGINNING);
   if (!part) return null;
   const beginning = await part.slice(0, BEGINNING).arrayBuffer();
   const text = new TextDecoder("latin1").decode(beginning);

@@ -1,8 +1,9 @@
-import { draftPictures, localStore, userStorage } from "@core";
+import { localStore, userStorage } from "@core";
 import { createStore, type StoreApi } from "zustand/vanilla";
-import { DRAFT_KEY_PREFIX, draftPictureName, notePictures, notifyDraftsChanged, saveDraft } from "../drafts";
+import { DRAFT_KEY_PREFIX, notifyDraftsChanged, saveDraft } from "../drafts";
 import type { Skin } from "../record";
-import { attachableImages, imageFrom, type PendingImage, readImage, writtenImage } from "./pending-image";
+import { imagesKeptFor } from "./kept-images";
+import { attachableImages, type PendingImage, readImage } from "./pending-image";
 
 export interface DraftContent {
   text: string;
@@ -45,43 +46,20 @@ function store(key: string, text: string, skin: Skin): boolean {
   }
 }
 
-async function storedImages(key: string): Promise<PendingImage[]> {
-  const images: PendingImage[] = [];
-  for (;;) {
-    const written = await draftPictures.get(draftPictureName(key, images.length));
-    if (!written) return images;
-    images.push(imageFrom(written));
-  }
-}
-
-function storeImages(key: string, images: readonly PendingImage[], before: readonly PendingImage[]): void {
-  notePictures(key, images.length > 0);
-  for (let index = 0; index < Math.max(images.length, before.length); index++) {
-    const image = images[index];
-    if (image !== before[index]) draftPictures.set(draftPictureName(key, index), image ? writtenImage(image) : null);
-  }
-}
-
 /** Without a key nothing is stored, and the draft ends with its composer. */
 function createDraft(key?: string): ComposerDraft {
   // The text as storage had it when it was last read or written. Only another one means that somebody else changed it.
   let known = "";
   const content = createStore<DraftContent>(() => ({ text: "", images: [] }));
+  const keeper = key === undefined ? null : imagesKeptFor(key);
   const changeImages: ComposerDraft["changeImages"] = (change) => {
-    const before = content.getState().images;
-    const images = change(before);
+    const images = change(content.getState().images);
     content.setState({ images });
-    if (key !== undefined) storeImages(key, images, before);
+    keeper?.change(images);
   };
-  const bringImages = async (key: string) => {
-    const kept = await storedImages(key);
-    const { images } = content.getState();
-    if (kept.length === 0) return;
-    content.setState({ images: [...kept, ...images] });
-    // Chosen before the others were there, they have been written in their place.
-    if (images.length) storeImages(key, [...kept, ...images], []);
-  };
-  const opening = key !== undefined && bringImages(key);
+  const opening = keeper?.load().then((kept) => {
+    if (kept.length || content.getState().images.length) changeImages((since) => [...kept, ...since]);
+  });
   const allImages = async () => {
     await opening;
     return content.getState().images;

@@ -1,5 +1,5 @@
 import { bridge, newClientRequestId } from "@core";
-import type { ChannelCommand, ChannelEvent, MessagePicture } from "@shared/bridge";
+import type { ChannelCommand, ChannelEvent } from "@shared/bridge";
 import { tooLongWords } from "@shared/message-length";
 import { createStore, type StoreApi } from "zustand/vanilla";
 import { type AskUserAnswer, type PendingPermission, toAskUserResponse } from "../../agents";
@@ -15,7 +15,7 @@ import { giveBackWords } from "./deleted-messages";
 import { createFadingSigns } from "./fading-signs";
 import { followLeftEdit } from "./left-edits";
 import { createMessageChanges } from "./message-changes";
-import { createMessageSends, SEND_CONFIRM_TIMEOUT_MS } from "./message-sends";
+import { createMessageSends, SEND_CONFIRM_TIMEOUT_MS, type SentPicture } from "./message-sends";
 import { parkAtStart, parkForApproval, parkWhileAsking } from "./parked-agents";
 import { createPendingCommandStore } from "./pending-commands";
 import { createPermissionPrompts } from "./permission-prompts";
@@ -34,7 +34,7 @@ type MessagesUpdate = ChannelMessage[] | ((messages: ChannelMessage[]) => Channe
  */
 export interface ChannelSocketActions {
   /** Gives the key under which the message goes out. */
-  send(text: string, parentId?: string | null, alsoSendToChannel?: boolean, pictures?: MessagePicture[]): string;
+  send(text: string, parentId?: string | null, alsoSendToChannel?: boolean, pictures?: SentPicture[]): string;
   retrySend(id: string): void;
   sendTyping(): void;
   /** The host keeps these two until the engine has them. */

@@ -5,6 +5,7 @@ export type { ChannelSocketActions } from "./channel-socket";
 export * from "./channel-socket-state";
 export * from "./connection-cards";
 export { giveBackMissedWords } from "./deleted-messages";
+export type { SentPicture } from "./message-sends";
 export { countReply } from "./receive-message";
 export * from "./refused-pictures";
 export * from "./set-message-bookmarked";

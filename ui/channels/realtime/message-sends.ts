@@ -25,6 +25,9 @@ import { attachmentOf, isUnsent, lastUnsent, type MessageAuthor, pictureOf, with
 /** While there is a connection, a send without acknowledgement or stored message has failed by then. */
 export const SEND_CONFIRM_TIMEOUT_MS = 30_000;
 
+/** `keptAs` is the name under which the host has it. */
+export type SentPicture = MessagePicture & { keptAs?: string | undefined };
+
 export interface MessageSends {
   /** Gives the key under which it goes out. */
   send(
@@ -32,7 +35,7 @@ export interface MessageSends {
     text: string,
     parentId?: string | null,
     alsoSendToChannel?: boolean,
-    pictures?: MessagePicture[],
+    pictures?: SentPicture[],
   ): string;
   retry(id: string): void;
   /** Shows what the host keeps for this channel: it sends all of that by itself, whatever became of the page. */
@@ -77,11 +80,12 @@ export function createMessageSends(slug: string, store: StoreApi<ChannelSocketSt
     });
   };
   /** The host keeps it and sends it until the engine has answered. A repeat goes out under the same key, so it is stored once. */
-  const post = (row: ChannelMessage, pictures?: MessagePicture[]) => {
+  const post = (row: ChannelMessage, pictures: SentPicture[] = []) => {
     const { id, content, parentId, alsoSend, clientRequestId } = row;
     expectConfirmations();
+    const sent = pictures.map(({ keptAs, ...picture }) => ({ ...picture, content: keptAs ?? picture.content }));
     bridge()
-      ?.sendMessage?.(slug, content, parentId, alsoSend, clientRequestId, pictures)
+      ?.sendMessage?.(slug, content, parentId, alsoSend, clientRequestId, sent.length ? sent : undefined)
       .then(
         // Neither on a socket nor in the host's queue: nothing more will come of it.
         (answer) => answer?.ok === false && !answer.queued && fail(id),
@@ -126,10 +130,10 @@ export function createMessageSends(slug: string, store: StoreApi<ChannelSocketSt
         sendStatus: "sending",
         clientRequestId,
         ...(alsoSendToChannel && parentId && { alsoSend: true }),
-        ...(pictures.length > 0 && { attachments: pictures.map(attachmentOf) }),
+        ...(pictures.length > 0 && { attachments: pictures.map(({ keptAs, ...picture }) => attachmentOf(picture)) }),
       };
       setState(({ messages }) => ({ messages: [...messages, row] }));
-      post(row, pictures.length ? pictures : undefined);
+      post(row, pictures);
       return clientRequestId;
     },
 

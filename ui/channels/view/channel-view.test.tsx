@@ -1,15 +1,17 @@
 import { ENGINE_URL_GLOBAL } from "@shared/origins";
 import { act, cleanup, fireEvent, render, screen, waitFor } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
-import { afterAll, afterEach, expect, it } from "vitest";
+import { afterAll, afterEach, expect, it, vi } from "vitest";
 import { startFakeEngine } from "../../core/session/testing/fake-engine";
 import { installFakeHost } from "../../core/session/testing/fake-host";
 
 const engine = await startFakeEngine();
 Reflect.set(globalThis, ENGINE_URL_GLOBAL, engine.url);
 const keptPictures: { [name: string]: string } = {};
+const sendMessage = vi.fn(async (..._: unknown[]) => ({ ok: true, queued: false }));
 const host = installFakeHost({
-  getConnectionStates: async () => ({ vault: "connected" }),
+  sendMessage,
+  getConnectionStates: async () => ({ vault: "connected", roofs: "connected" }),
   getDraftPicture: async (name) => keptPictures[name] ?? null,
 });
 const { ChannelView } = await import("./channel-view");
@@ -38,6 +40,17 @@ it("shows nothing of a private channel any more to somebody who was removed from
   expect(screen.queryByText(/4711/)).toBeNull();
   expect(screen.getAllByRole("tab")).toHaveLength(1);
   expect(document.activeElement?.textContent).toBe("Only its members can read this channel.");
+});
+
+it("sends the pictures of a draft by the names under which the host has them already", async () => {
+  engine.answer(() => ({ json: { messages: [], members: [] } }));
+  const name = "channel-draft-picture:roofs:0";
+  keptPictures[name] = JSON.stringify({ name: "roof.png", type: "image/png", preview: "data:image/png;base64,eA==" });
+  const channel = { id: "ch_6", slug: "roofs", name: "roofs", is_member: 1 };
+  render(<ChannelView skin="new" channel={channel} currentUser={{ id: "me", name: "Jonas" }} />);
+  await screen.findByRole("button", { name: "Remove roof.png" });
+  fireEvent.click(screen.getByRole("button", { name: "Send message" }));
+  expect(sendMessage.mock.lastCall?.[5]).toMatchObject([{ fileName: "roof.png", content: name }]);
 });
 
 it("offers nobody who was removed to stop an agent or answer its question, and tells of no answer as given", async () => {

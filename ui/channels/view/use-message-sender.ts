@@ -1,7 +1,6 @@
-import type { MessagePicture } from "@shared/bridge";
-import type { PendingImage } from "../composer";
+import { keptName, type PendingImage } from "../composer";
 import { useStableCallback } from "../list";
-import { type ChannelRealtime, refusedPictures } from "../realtime";
+import { type ChannelRealtime, refusedPictures, type SentPicture } from "../realtime";
 import type { ShowViewToast } from "./use-view-toast";
 
 export type SendMessage = (
@@ -13,13 +12,14 @@ export type SendMessage = (
 
 const nameOf = ({ file }: PendingImage) => file.name || "image.png";
 
-const pictureOf = (image: PendingImage): MessagePicture => ({
+const pictureOf = (image: PendingImage): SentPicture => ({
   fileName: nameOf(image),
   fileType: image.file.type || "image/png",
   fileSize: image.file.size,
   content: image.preview,
   width: image.width,
   height: image.height,
+  keptAs: keptName(image),
 });
 
 /** Sends a message with its images. Resolves to those that the engine did not take; the rest goes out as written. */

@@ -29,11 +29,12 @@ function noteDisk(isInMemory: boolean): void {
   isUnwritten = isInMemory;
 }
 
-async function keep(name: string, value: string | null): Promise<void> {
+async function keep(name: string, value: string | null): Promise<boolean> {
   const answer = await bridge()
     ?.keepText?.(owner, name, value)
     .catch(() => undefined);
   noteDisk(answer?.onlyInMemory === true);
+  return answer?.ok === true;
 }
 
 /** Pictures of drafts are too large to be here all the time. */
@@ -42,7 +43,8 @@ export const draftPictures = {
     bridge()
       ?.getDraftPicture?.(name)
       .catch(() => null),
-  set: (name: string, picture: string | null) => void keep(name, picture),
+  /** False when the host could not keep it. */
+  set: keep,
 };
 
 async function write(name: string): Promise<void> {
