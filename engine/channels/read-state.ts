@@ -15,6 +15,8 @@ interface ReadRow {
 
 /** After months away nobody needs the exact number, and counting on would take seconds. */
 const mostCounted = 1000;
+/** Thousands may not count, such as the replies to a message that was deleted. */
+const mostLookedAt = 5000;
 
 export function registerReadState(api: Api, engine: Engine): void {
   const { store, channels, hub } = engine;
@@ -30,8 +32,10 @@ export function registerReadState(api: Api, engine: Engine): void {
     const rows = store.all<ReadRow>(
       `SELECT c.slug, m.marked_message_id, m.marked_at,
          (SELECT count(*) FROM (
-            SELECT 1 FROM messages x WHERE x.channel_id = c.id AND x.created_at > m.last_read_at
-              AND x.author_id <> m.member_id AND x.author_type <> 'system' AND ${canBeReached("x")}
+            SELECT 1 FROM (
+              SELECT author_id, author_type, parent_id, broadcast FROM messages WHERE channel_id = c.id AND created_at > m.last_read_at
+              ORDER BY created_at DESC LIMIT ${mostLookedAt}) x
+            WHERE x.author_id <> m.member_id AND x.author_type <> 'system' AND ${canBeReached("x")}
             LIMIT ${mostCounted})) AS unread
        FROM members m JOIN channels c ON c.id = m.channel_id WHERE m.member_id = ? AND c.status = 'active'`,
       person.id,

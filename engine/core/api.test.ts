@@ -5,17 +5,24 @@ import { Effort } from "./limits/effort";
 import { PersonAllowances } from "./limits/person-allowances";
 import { createApp } from "./server";
 
-test("what somebody changes while a long list is written down for them is changed in the order in which it came", async () => {
+/** Everybody is who their credential says. */
+function openApi() {
   const app = createApp();
   const api = createApi(app, {
-    tokens: { read: () => ({ kind: "user", exp: Number.POSITIVE_INFINITY }) },
-    people: { signedIn: () => ({ id: "bo" }) },
+    tokens: { read: (sub: string) => ({ kind: "user", sub, exp: Number.POSITIVE_INFINITY }) },
+    people: { signedIn: ({ sub }: { sub: string }) => ({ id: sub }) },
     effort: new Effort(),
     changes: new PersonAllowances(1000, 1),
     uploads: new PersonAllowances(1000, 1),
   } as never);
+  return { app, api };
+}
+const longList = () => Array.from({ length: 300_000 }, (_, at) => ({ at, text: "frost" }));
+
+test("what somebody changes while a long list is written down for them is changed in the order in which it came", async () => {
+  const { app, api } = openApi();
   const changed: string[] = [];
-  api.user("GET /list", () => Array.from({ length: 300_000 }, (_, at) => ({ at, text: "frost" })));
+  api.user("GET /list", longList);
   api.user("POST /changes/:name", ({ params }) => ({ count: changed.push(params.name) }));
   let isWritten = false;
   const list = app.inject("/list").then(() => {
@@ -32,4 +39,18 @@ test("what somebody changes while a long list is written down for them is change
   await Promise.all([list, ...answers]);
   expect(sent.length).toBeGreaterThan(2);
   expect(changed).toEqual(sent);
+});
+
+test("a long list that many ask for in one moment is read for one when it is written for another", async () => {
+  const { app, api } = openApi();
+  let read = 0;
+  api.user("GET /list", () => {
+    read++;
+    return longList();
+  });
+  const ask = (person: string) => app.inject({ url: "/list", headers: { authorization: `Bearer ${person}` } });
+  const answers = ["bo", "cy", "dee", "eve"].map(ask);
+  await Promise.race(answers);
+  expect(read).toBeLessThanOrEqual(2);
+  for (const { statusCode } of await Promise.all(answers)) expect(statusCode).toBe(200);
 });

@@ -1,3 +1,4 @@
+import { setImmediate as nextTurn } from "node:timers/promises";
 import type { FastifyInstance, FastifyReply, FastifyRequest } from "fastify";
 import { z } from "zod";
 import type { People, Person } from "../people/people";
@@ -143,28 +144,38 @@ export function createApi(app: FastifyInstance, { tokens, people, effort, change
   const oneByOne = new OneByOne();
   /** To be called when a request, and what it brought, is done with: that goes on when nobody waits for the answer any more. */
   const done = new WeakMap<FastifyRequest, () => void>();
-  /** Long answers that are being written down, by whom they are for. */
+  /** Long answers that are being written down, by whom they are for and by what was asked. */
   const writing = new Map<string, Promise<unknown>>();
-  /** The last turn that each person waits for. */
+  /** The last turn that is waited for, by the same. */
   const turns = new Map<string, Promise<void>>();
 
-  /** Somebody's requests begin in the order in which they came: an earlier change would else undo a later one. */
-  function turnOf(personId: string): Promise<void> {
+  /** Requests of one kind begin in the order in which they came, and none while a long answer to another is written. */
+  function turnOf(kind: string, pause: () => Promise<unknown> | undefined): Promise<void> {
     const begin = async () => {
-      await oneByOne.next(personId);
-      // Each lies in memory until all of it is written: hundreds that are begun together would fill it.
-      while (writing.has(personId)) {
-        await writing.get(personId);
-        await oneByOne.next(personId);
+      await pause();
+      while (writing.has(kind)) {
+        await writing.get(kind);
+        await pause();
       }
     };
-    const turn = Promise.resolve(turns.get(personId)).then(begin);
-    turns.set(personId, turn);
+    const turn = Promise.resolve(turns.get(kind)).then(begin);
+    turns.set(kind, turn);
     void turn.then(() => {
-      if (turns.get(personId) === turn) turns.delete(personId);
+      if (turns.get(kind) === turn) turns.delete(kind);
     });
     return turn;
   }
+  const keepWriting = (kind: string, written: Promise<unknown>) => {
+    const isWritten = written.catch(() => undefined);
+    writing.set(kind, isWritten);
+    void isWritten.then(() => {
+      if (writing.get(kind) === isWritten) writing.delete(kind);
+    });
+  };
+  /** Somebody's earlier change would else undo a later one, and hundreds of long answers for one person fill the memory. */
+  const turnOfPerson = (id: string) => turnOf(id, () => oneByOne.next(id));
+  /** What changes for many at once they all look at in one moment, and others would wait for all of them together. */
+  const turnOfQuestion = (question: string) => turnOf(question, nextTurn);
 
   function register<Kind extends Call>(
     check: ((request: FastifyRequest) => void) | null,
@@ -185,7 +196,9 @@ export function createApi(app: FastifyInstance, { tokens, people, effort, change
           caller?.id ?? programs.get(request) ?? "",
           longestHead + lengthOf(request.raw, bodyLimit),
         );
-        await (caller ? turnOf(caller.id) : oneByOne.next(`${route} ${lineOf(apart(request))}`));
+        const question = `GET ${request.url}`;
+        await (caller ? turnOfPerson(caller.id) : oneByOne.next(`${route} ${lineOf(apart(request))}`));
+        if (caller && method === "GET") await turnOfQuestion(question);
         leave();
         // Somebody may have lost their rights while the last of the body was on its way.
         check?.(request);
@@ -211,11 +224,8 @@ export function createApi(app: FastifyInstance, { tokens, people, effort, change
         const answered = await effort.count(caller.id, work);
         if (reply.sent || answered === reply || typeof answered !== "object" || answered === null) return answered;
         const written = inTurns({ effort, line: oneByOne }, caller.id, writtenAnswer(answered));
-        const isWritten = written.catch(() => undefined);
-        writing.set(caller.id, isWritten);
-        void isWritten.then(() => {
-          if (writing.get(caller.id) === isWritten) writing.delete(caller.id);
-        });
+        keepWriting(caller.id, written);
+        if (method === "GET") keepWriting(question, written);
         return reply.type("application/json; charset=utf-8").send(await written);
       };
       app.route({

@@ -65,9 +65,12 @@ export function registerCanvases(api: Api, engine: Engine): void {
 
   // Without their texts: those of a channel may be as long as a shelf of books.
   api.user("GET /api/channels/:slug/canvases", ({ person, params }) => ({
-    canvases: canvases
-      .list(readableChannel(engine, person, params.slug).id)
-      .map(({ content: _, ...canvas }) => canvas)
+    canvases: engine.store
+      .all<{ data: string }>(
+        "SELECT json_remove(data, '$.content') AS data FROM records WHERE kind = 'canvas' AND scope = ?",
+        readableChannel(engine, person, params.slug).id,
+      )
+      .map(({ data }): Omit<Canvas, "content"> => JSON.parse(data))
       .sort((one, other) => other.updated_at.localeCompare(one.updated_at) || one.id.localeCompare(other.id)),
   }));
 

@@ -4,6 +4,7 @@ import { joinedChannel, readableChannel } from "../channels/channel-access";
 import type { Channel } from "../channels/channels";
 import type { Api } from "../core/api";
 import { newId } from "../core/ids";
+import { wordsUpTo } from "../core/names";
 import { type Records, recordsOf } from "../core/records";
 import { notFound, Refusal } from "../core/refusal";
 import type { Store } from "../core/store";
@@ -106,7 +107,7 @@ export function registerMemory(api: Api, engine: Engine): void {
     const wanted = body({
       category: z.enum(categories),
       key: z.string().trim().min(1).max(200),
-      content: z.string().trim().min(1).max(10_000),
+      content: wordsUpTo(10_000).trim().min(1),
       importance: z.number().int().min(1).max(10).default(5),
     });
     if (memory.count(channel.id) >= mostEntries && !entryFor(store, channel, wanted))

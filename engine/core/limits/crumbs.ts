@@ -11,3 +11,19 @@ export function countCrumbs(): (length: number) => boolean {
     return ++pieces > freePieces && sum < pieces * shortestPiece;
   };
 }
+
+/** So many of them may come on one connection while the engine does something else. */
+const mostInTurn = 200;
+const cameInTurn = new Map<object, number>();
+
+/**
+ * On an encrypted connection each record comes by itself and may hold one letter, and thousands are there when the engine
+ * looks. Answers whether they are too many.
+ */
+export function floodsWithCrumbs(connection: object, length: number): boolean {
+  if (length >= shortestPiece) return false;
+  if (!cameInTurn.size) setImmediate(() => cameInTurn.clear());
+  const count = (cameInTurn.get(connection) ?? 0) + 1;
+  cameInTurn.set(connection, count);
+  return count > mostInTurn;
+}

@@ -1,6 +1,6 @@
 import type { Server } from "node:http";
 import type { Socket } from "node:net";
-import { countCrumbs } from "./crumbs";
+import { floodsWithCrumbs } from "./crumbs";
 
 const pieceLength = 2048;
 /** Whole pictures are read in less. What takes longer is thousands of requests, or a body in as many parts. */
@@ -15,10 +15,8 @@ export function readInPieces(server: Server, event: "connection" | "secureConnec
     const [parse] = socket.listeners("data");
     if (!parse) return;
     const isParsed = () => socket.listeners("data").includes(parse);
-    const areCrumbs = countCrumbs();
     const read = (data: Buffer) => {
-      // On an encrypted connection each record comes by itself, and may hold one letter.
-      if (areCrumbs(data.length)) return void socket.destroy();
+      if (floodsWithCrumbs(socket, data.length)) return void socket.destroy();
       const until = performance.now() + mostMs;
       for (let at = 0; at < data.length && !socket.destroyed; at += pieceLength) {
         if (at && performance.now() > until) {
