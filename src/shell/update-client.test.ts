@@ -134,6 +134,11 @@ test.each([
   expect(client.pendingInstallerPath()).toBeNull();
 });
 
+test("what answers in place of the feed, without end, is not read to its end", async () => {
+  latest = { version: "1.5.0", notes: "a".repeat(1_000_000) };
+  await expect(start().client.checkForUpdates()).rejects.toThrow("The update feed cannot be read");
+});
+
 test.each([
   ["an older version", { version: "1.3.0" }, true],
   ["no feed at all", {}, false],

@@ -16,8 +16,18 @@ async function get(url: URL, signal: AbortSignal): Promise<Response> {
   return response;
 }
 
-export const readText = async (url: URL): Promise<string> =>
-  (await get(url, AbortSignal.timeout(CHECK_TIMEOUT_MS))).text();
+/** A feed is a few lines. What answers in its place, such as a hotel's sign-in page, may never end. */
+const LONGEST_FEED = 1_000_000;
+
+export async function readText(url: URL): Promise<string> {
+  const { body } = await get(url, AbortSignal.timeout(CHECK_TIMEOUT_MS));
+  let text = "";
+  for await (const piece of body?.pipeThrough(new TextDecoderStream()) ?? []) {
+    text += piece;
+    if (text.length > LONGEST_FEED) throw new Error("The update feed cannot be read");
+  }
+  return text;
+}
 
 /** The installer keeps the last part of its address as its name. */
 function fileName(url: URL): string {
