@@ -5,6 +5,7 @@ import "./schema-policy";
 export * from "./agent-prompt";
 export * from "./charts";
 export * from "./data";
+export * from "./data-url";
 export * from "./gate";
 export * from "./late-part";
 export * from "./listener-set";

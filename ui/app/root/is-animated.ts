@@ -1,11 +1,11 @@
-import { API_BASE, perUser } from "@core";
+import { API_BASE, bytesOfDataUrl, perUser } from "@core";
 
 /** What stands behind "blob:" addresses: the page may show them, but not read them. */
 export const fileBehind = new Map<string, Blob>();
 
 const LONGEST_READING = 5000;
 
-/** In bytes, and whole as base64: dozens of photos and screenshots would take seconds to be read to their end. */
+/** In bytes: dozens of photos and screenshots would take seconds to be read to their end. */
 const BEGINNING = 32_766;
 
 /** How pictures begin that may be animated, whatever they are called. */
@@ -16,19 +16,11 @@ const BEGINNINGS = Object.entries({
   "image/avif": /^.{4}ftyp/s,
 });
 
-function bytesOf(dataUrl: string, most = Number.POSITIVE_INFINITY): Uint8Array<ArrayBuffer> {
-  const start = dataUrl.indexOf(",") + 1;
-  const signs = atob(dataUrl.slice(start, start + (most / 3) * 4));
-  const bytes = new Uint8Array(signs.length);
-  for (let place = 0; place < signs.length; place++) bytes[place] = signs.charCodeAt(place);
-  return bytes;
-}
-
 /** All of a picture, or no more than its beginning; null where the page can't read it. */
 async function contentOf(address: string, most?: number): Promise<Blob | null> {
   const file = fileBehind.get(address);
   if (file) return file;
-  if (address.startsWith("data:")) return new Blob([bytesOf(address, most)]);
+  if (address.startsWith("data:")) return new Blob([bytesOfDataUrl(address, most)]);
   if (!address.startsWith(`${API_BASE}/`)) return null;
   // It has just been loaded, so this asks the browser's cache.
   const signal = AbortSignal.timeout(LONGEST_READING);

@@ -1,4 +1,4 @@
-import { bridge, changeShared, listOf, numberOf, recordOf, sanitizeText, sharedQuery, textOf } from "@core";
+import { bridge, changeShared, listOf, numberOf, perUser, recordOf, sanitizeText, sharedQuery, textOf } from "@core";
 import type { MailboxRequest } from "@shared/bridge";
 import { orRaise } from "../or-raise";
 
@@ -53,10 +53,12 @@ async function askForMails(folder: MailFolder): Promise<Record<string, unknown>>
   return ask(10);
 }
 
+const NO_SUBJECT = "(no subject)";
+const LONGEST_LETTER = 100_000;
 const wordsOf = (value: unknown) => sanitizeText(value, 320);
 
-export const MAILS = sharedQuery("mails", async ({ address, folder }: MailFolder) => {
-  const { messages } = await askForMails({ address, folder });
+async function loadMails(folder: MailFolder): Promise<Mail[]> {
+  const { messages } = await askForMails(folder);
   return listOf(messages).flatMap((entry): Mail[] => {
     const { id, from, to, subject, text, receivedAt, isRead } = recordOf(entry);
     const known = textOf(id);
@@ -64,13 +66,15 @@ export const MAILS = sharedQuery("mails", async ({ address, folder }: MailFolder
     const at = numberOf(receivedAt);
     return [
       {
-        ...{ id: known, from: wordsOf(from), to: wordsOf(to), subject: wordsOf(subject) || "(no subject)" },
-        ...{ text: sanitizeText(text, 100_000), isRead: isRead === true },
+        ...{ id: known, from: wordsOf(from), to: wordsOf(to), subject: wordsOf(subject) || NO_SUBJECT },
+        ...{ text: sanitizeText(text, LONGEST_LETTER), isRead: isRead === true },
         receivedAt: at !== undefined && Number.isFinite(at) ? at : null,
       },
     ];
   });
-});
+}
+
+export const MAILS = sharedQuery("mails", ({ address, folder }: MailFolder) => loadMails({ address, folder }));
 
 export const markRead = (address: string, { id }: Mail) =>
   askMailbox({ method: "POST", path: "/read", body: { address, id } });
@@ -81,8 +85,29 @@ export interface Draft {
   text: string;
 }
 
-export const sendMail = (from: string, draft: Draft) =>
-  askMailbox({ method: "POST", path: "/internal-send", body: { from, ...draft, to: draft.to.trim() } });
+/** When the letters were first sent whose sending has failed: a late answer says so of one that has arrived. */
+const failed = perUser(new Map<string, number>());
+/** The service may have another time than this computer. */
+const CLOCKS_APART_MS = 60_000;
+
+async function hasArrived(from: string, letter: Draft, sentAt: number): Promise<boolean> {
+  const wordsIn = ({ to, subject, text }: Draft) =>
+    JSON.stringify([wordsOf(to).toLowerCase(), wordsOf(subject) || NO_SUBJECT, sanitizeText(text, LONGEST_LETTER)]);
+  const mails = await loadMails({ address: from, folder: "sent" });
+  return mails.some((mail) => wordsIn(mail) === wordsIn(letter) && (mail.receivedAt ?? 0) > sentAt - CLOCKS_APART_MS);
+}
+
+/** The service takes no keys by which it would know a letter again. */
+export async function sendMail(from: string, draft: Draft): Promise<void> {
+  const letter = { ...draft, to: draft.to.trim() };
+  const name = JSON.stringify([from, letter]);
+  const sentAt = failed.get(name);
+  if (sentAt === undefined || !(await hasArrived(from, letter, sentAt))) {
+    failed.set(name, sentAt ?? Date.now());
+    await askMailbox({ method: "POST", path: "/internal-send", body: { from, ...letter } });
+  }
+  failed.delete(name);
+}
 
 /** Every mailbox of the team; null for those who may only see their own. */
 export const ADDRESSES = sharedQuery("mail addresses", async (_: "all") => {

@@ -18,6 +18,7 @@ export interface ComposerDraft {
   content: StoreApi<DraftContent>;
   setText: (text: string, skin: Skin) => void;
   changeImages: (change: (images: readonly PendingImage[]) => readonly PendingImage[]) => void;
+  isBringingImages: () => boolean;
   /** With what is still on its way from the disk. */
   allImages: () => Promise<readonly PendingImage[]>;
   /** The same, and empties the list. */
@@ -57,9 +58,12 @@ function createDraft(key?: string): ComposerDraft {
     content.setState({ images });
     keeper?.change(images);
   };
-  const opening = keeper?.load().then((kept) => {
-    if (kept.length || content.getState().images.length) changeImages((since) => [...kept, ...since]);
-  });
+  // They come before those that have been chosen meanwhile.
+  const bringImage = (image: PendingImage, brought: readonly PendingImage[]) =>
+    content.setState(({ images }) => ({
+      images: images.toSpliced(images.filter((other) => brought.includes(other)).length, 0, image),
+    }));
+  const opening = keeper?.load(bringImage).then(() => keeper.change(content.getState().images));
   const allImages = async () => {
     await opening;
     return content.getState().images;
@@ -73,6 +77,7 @@ function createDraft(key?: string): ComposerDraft {
       if (skin === "new") notifyDraftsChanged();
     },
     changeImages,
+    isBringingImages: () => keeper?.isLoading() ?? false,
     allImages,
     async takeImages() {
       await opening;

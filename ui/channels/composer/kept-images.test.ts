@@ -24,7 +24,7 @@ it("names an image only where the host has that very one, whatever is done to th
   const [a, b, c, d, e] = [image("a"), image("b"), image("too many"), image("d"), image("e")];
   const all = [a, b, c, d, e];
   const images = imagesKeptFor("pumps");
-  await images.load();
+  await images.load(() => {});
   const named = () =>
     all.flatMap((image) => {
       const name = keptName(image);

@@ -1,5 +1,5 @@
 import { draftPictures } from "@core";
-import { draftPictureName, notePictures } from "../drafts";
+import { draftPictureName, draftsWithPictures, notePictures } from "../drafts";
 import { imageFrom, type PendingImage, writtenImage } from "./pending-image";
 
 const names = new WeakMap<PendingImage, string>();
@@ -35,16 +35,18 @@ export function imagesKeptFor(key: string) {
   }
 
   return {
-    async load(): Promise<readonly PendingImage[]> {
+    isLoading: () => !isLoaded && draftsWithPictures().includes(key),
+    /** Gives each as soon as it is there. */
+    async load(add: (image: PendingImage, loaded: readonly PendingImage[]) => void): Promise<void> {
       for (;;) {
         const written = await draftPictures.get(nameOf(handed.length));
         if (!written) break;
         const image = imageFrom(written);
+        add(image, handed);
         names.set(image, nameOf(handed.length));
         handed.push(image);
       }
       isLoaded = true;
-      return [...handed];
     },
     change(images: readonly PendingImage[]): void {
       notePictures(key, images.length > 0);

@@ -1,3 +1,5 @@
+import { bytesOfDataUrl } from "@core";
+
 /** An image that goes out with the next message. */
 export interface PendingImage {
   file: File;
@@ -19,8 +21,7 @@ export function imageFrom(written: string): PendingImage {
 }
 
 export function fileFrom(dataUrl: string, name: string, type: string): File {
-  const bytes = Uint8Array.from(atob(dataUrl.slice(dataUrl.indexOf(",") + 1)), (byte) => byte.charCodeAt(0));
-  return new File([bytes], name, { type });
+  return new File([bytesOfDataUrl(dataUrl)], name, { type });
 }
 
 /** What can be attached of the files that the user chose, pasted or dropped. */

@@ -17,6 +17,8 @@ export async function sendDraft(
   mentionable: readonly ChannelMember[],
   onSend: OnSend,
 ): Promise<void> {
+  // Those of the last start may still be on their way from the disk.
+  if (draft.isBringingImages()) await draft.allImages();
   const { text, images } = draft.content.getState();
   if (!hasContent(text, images)) return;
   const message = text.trim();

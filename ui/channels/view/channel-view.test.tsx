@@ -12,7 +12,10 @@ const sendMessage = vi.fn(async (..._: unknown[]) => ({ ok: true, queued: false 
 const host = installFakeHost({
   sendMessage,
   getConnectionStates: async () => ({ vault: "connected", roofs: "connected" }),
-  getDraftPicture: async (name) => keptPictures[name] ?? null,
+  async getDraftPicture(name) {
+    await new Promise((resolve) => setTimeout(resolve, 50));
+    return keptPictures[name] ?? null;
+  },
 });
 const { ChannelView } = await import("./channel-view");
 afterEach(cleanup);
@@ -42,15 +45,23 @@ it("shows nothing of a private channel any more to somebody who was removed from
   expect(document.activeElement?.textContent).toBe("Only its members can read this channel.");
 });
 
-it("sends the pictures of a draft by the names under which the host has them already", async () => {
+it("sends a draft with all its pictures, though they are still on their way from the host, and by their names there", async () => {
   engine.answer(() => ({ json: { messages: [], members: [] } }));
-  const name = "channel-draft-picture:roofs:0";
-  keptPictures[name] = JSON.stringify({ name: "roof.png", type: "image/png", preview: "data:image/png;base64,eA==" });
+  const names = [0, 1].map((place) => `channel-draft-picture:roofs:${place}`);
+  for (const name of names) keptPictures[name] = JSON.stringify({ name: `of ${name}`, preview: "data:image/png,eA==" });
+  localStorage.setItem("channel-draft:roofs", "Look");
+  localStorage.setItem("qor:unsent:pictures:roofs", "1");
   const channel = { id: "ch_6", slug: "roofs", name: "roofs", is_member: 1 };
   render(<ChannelView skin="new" channel={channel} currentUser={{ id: "me", name: "Jonas" }} />);
-  await screen.findByRole("button", { name: "Remove roof.png" });
+  await waitFor(() => expect(screen.getByRole<HTMLTextAreaElement>("textbox").disabled).toBe(false));
+  expect(screen.queryAllByRole("button", { name: /^Remove/ })).toHaveLength(0);
   fireEvent.click(screen.getByRole("button", { name: "Send message" }));
-  expect(sendMessage.mock.lastCall?.[5]).toMatchObject([{ fileName: "roof.png", content: name }]);
+  await waitFor(() => expect(sendMessage).toHaveBeenCalled());
+  expect(sendMessage.mock.lastCall?.[1]).toBe("Look");
+  expect(sendMessage.mock.lastCall?.[5]).toMatchObject(
+    names.map((name) => ({ fileName: `of ${name}`, content: name })),
+  );
+  expect(screen.getByRole<HTMLTextAreaElement>("textbox").value).toBe("");
 });
 
 it("offers nobody who was removed to stop an agent or answer its question, and tells of no answer as given", async () => {
