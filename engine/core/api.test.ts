@@ -2,20 +2,23 @@ import { setImmediate as nextTurn } from "node:timers/promises";
 import { expect, test } from "vitest";
 import { createApi } from "./api";
 import { Effort } from "./limits/effort";
+import { inTurns } from "./limits/in-turns";
+import { OneByOne } from "./limits/one-by-one";
 import { PersonAllowances } from "./limits/person-allowances";
 import { createApp } from "./server";
 
 /** Everybody is who their credential says. */
 function openApi() {
   const app = createApp();
+  const effort = new Effort();
   const api = createApi(app, {
     tokens: { read: (sub: string) => ({ kind: "user", sub, exp: Number.POSITIVE_INFINITY }) },
     people: { signedIn: ({ sub }: { sub: string }) => ({ id: sub }) },
-    effort: new Effort(),
+    effort,
     changes: new PersonAllowances(1000, 1),
     uploads: new PersonAllowances(1000, 1),
   } as never);
-  return { app, api };
+  return { app, api, effort };
 }
 const longList = () => Array.from({ length: 300_000 }, (_, at) => ({ at, text: "frost" }));
 
@@ -53,4 +56,25 @@ test("a long list that many ask for in one moment is read for one when it is wri
   await Promise.race(answers);
   expect(read).toBeLessThanOrEqual(2);
   for (const { statusCode } of await Promise.all(answers)) expect(statusCode).toBe(200);
+});
+
+test("of the long lists that somebody asks for in one moment one is read at a time", async () => {
+  const { app, api, effort } = openApi();
+  let [reading, most] = [0, 0];
+  api.user("GET /list/:name", async () => {
+    most = Math.max(most, ++reading);
+    const steps = (function* () {
+      for (let at = 0; at < 20; at++) {
+        const end = performance.now() + 5;
+        while (performance.now() < end);
+        yield;
+      }
+    })();
+    await inTurns({ effort, line: new OneByOne() }, "bo", steps);
+    reading--;
+    return {};
+  });
+  const ask = (name: number) => app.inject({ url: `/list/${name}`, headers: { authorization: "Bearer bo" } });
+  await Promise.all([1, 2, 3, 4, 5].map(ask));
+  expect(most).toBe(1);
 });

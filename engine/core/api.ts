@@ -153,8 +153,10 @@ export function createApi(app: FastifyInstance, { tokens, people, effort, change
   function turnOf(kind: string, pause: () => Promise<unknown> | undefined): Promise<void> {
     const begin = async () => {
       await pause();
-      while (writing.has(kind)) {
-        await writing.get(kind);
+      for (;;) {
+        const longWork = writing.get(kind) ?? effort.longWorkFor(kind);
+        if (!longWork) return;
+        await longWork;
         await pause();
       }
     };

@@ -58,10 +58,11 @@ test("a stranger's body is small, wherever it goes, and a member's has its limit
     stranger.post("/api/auth/login", body),
     stranger.post("/nowhere", body),
     stranger.post("/connect/consent", "a&".repeat(mebibyte), form),
+    stranger.post("/nowhere", "a&".repeat(1000), form),
     bo.post("/api/connections/start", "a&".repeat(mebibyte), form),
     bo.post("/api/uploads", { name: "a", content: "a".repeat(9 * mebibyte) }),
   ]);
-  expect(statuses.map(({ status }) => status)).toEqual([413, 413, 413, 413, 413]);
+  expect(statuses.map(({ status }) => status)).toEqual([413, 413, 413, 413, 413, 413]);
   const picture = `data:image/png;base64,${"A".repeat(3 * mebibyte)}`;
   expect((await bo.post("/api/channels/lab/attachments", { fileName: "a.png", content: picture })).status).toBe(200);
 });

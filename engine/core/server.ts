@@ -55,6 +55,9 @@ function refuseCrumbs(request: IncomingMessage): void {
   });
 }
 
+/** Forms that somebody fills in in a browser have a few. */
+const mostFields = 100;
+
 const sentTexts = new WeakMap<FastifyRequest, string>();
 const readingTimes = new WeakMap<FastifyRequest, number>();
 
@@ -155,8 +158,10 @@ export function createLimitedApp(mostUnderWay: UnderWay = usuallyUnderWay): Fast
     { parseAs: "buffer" },
     async (_: unknown, body: Buffer) => {
       // A member's body may be larger than that, and a large form takes seconds to read.
-      if (body.length > largestBody.ofStranger) throw new Refusal(413, "That is too large.");
-      return Object.fromEntries(new URLSearchParams(String(body)));
+      const text = body.length > largestBody.ofStranger ? null : String(body);
+      if (text === null || text.split("&", mostFields + 1).length > mostFields)
+        throw new Refusal(413, "That is too large.");
+      return Object.fromEntries(new URLSearchParams(text));
     },
   );
 

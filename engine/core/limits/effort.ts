@@ -14,6 +14,26 @@ const share = 0.25;
 export class Effort {
   private readonly taken = new Map<string, { ms: number; at: number }>();
 
+  /** What is done for somebody step by step, and has not ended. */
+  private readonly long = new Map<string, Promise<void>>();
+
+  longWorkFor(personId: string): Promise<void> | undefined {
+    return this.long.get(personId);
+  }
+
+  /** To be called when long work goes on after its first step. Answers what to call at its end. */
+  beginLongWork(personId: string): () => void {
+    let end = () => {};
+    const work = new Promise<void>((resolve) => {
+      end = resolve;
+    });
+    this.long.set(personId, work);
+    return () => {
+      if (this.long.get(personId) === work) this.long.delete(personId);
+      end();
+    };
+  }
+
   takenBy(personId: string): number {
     const { ms, at } = this.taken.get(personId) ?? { ms: 0, at: 0 };
     return Math.max(0, ms - (elapsed() - at) * share);

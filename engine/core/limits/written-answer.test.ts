@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { Effort } from "./effort";
 import { inTurns } from "./in-turns";
 import { writtenAnswer } from "./written-answer";
 
@@ -6,7 +7,7 @@ test("an answer in pieces is the JSON that it would be in one, and others have t
   const long = Array.from({ length: 40 }, (_, at) => ({ at, text: '"\u0001é\n'.repeat(30_000) }));
   let turns = 0;
   const write = async (answer: object) => {
-    const limits = { effort: { count: <T>(_: string, work: () => T) => work() }, line: { next: async () => turns++ } };
+    const limits = { effort: new Effort(), line: { next: async () => turns++ } };
     return String(await inTurns(limits, "", writtenAnswer(answer)));
   };
   const odd = {

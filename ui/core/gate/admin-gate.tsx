@@ -49,7 +49,8 @@ export function AdminGate({ children }: { children: ReactNode }) {
   // The secret opens the console for some hours only, and nobody tells when they are over.
   useNow(60_000);
   if (gate === "checking") return <PageSpinner />;
-  return gate === "open" && canActAsAdmin() ? children : <AdminSecretCard onPassed={() => setGate("open")} />;
+  if (gate === "open" && !canActAsAdmin()) setGate("closed");
+  return gate === "open" ? children : <AdminSecretCard onPassed={() => setGate("open")} />;
 }
 
 function AdminSecretCard({ onPassed }: { onPassed: () => void }) {
