@@ -31,6 +31,11 @@ export function imagesKeptFor(key: string) {
       const isKept = await draftPictures.set(nameOf(place), writtenImage(image));
       if (isKept && handed[place] === image) names.set(image, nameOf(place));
     }
+    // Last, so that whoever quits in between finds one twice rather than one too few.
+    while (handed.length > wanted.length) {
+      release(handed.pop(), handed.length);
+      void draftPictures.set(nameOf(handed.length), null);
+    }
     isHanding = false;
   }
 
@@ -53,10 +58,6 @@ export function imagesKeptFor(key: string) {
       wanted = images;
       // They would take the place of those that are still on their way from the disk.
       if (!isLoaded) return;
-      while (handed.length > images.length) {
-        release(handed.pop(), handed.length);
-        void draftPictures.set(nameOf(handed.length), null);
-      }
       void handOver();
     },
   };
