@@ -344,4 +344,13 @@ export const migrations: Record<number, string | ((db: Database) => void)> = {
     WHERE kind = 'open_mission';
   CREATE INDEX waiting_missions ON records (id) WHERE kind = 'open_mission' AND data ->> '$.waits[0]' IS NOT NULL;
   `,
+  // What a task of somebody's own mission says is changed by nobody else.
+  30: `
+  UPDATE records AS task SET data = json_set(task.data, '$.missionId', held.mission)
+    FROM (SELECT whole.id AS mission, value ->> 'id' AS id
+          FROM records AS open JOIN records AS whole ON whole.kind = 'mission' AND whole.id = open.id,
+            json_each(whole.data, '$.tasks')
+          WHERE open.kind = 'open_mission') AS held
+    WHERE task.kind = 'board_task' AND task.id = held.id;
+  `,
 };

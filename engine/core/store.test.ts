@@ -129,7 +129,9 @@ test("of the missions of an earlier build the next one knows which are open, whi
     ["cancelled", "cancelled", ["todo"]],
   ] as const;
   for (const [at, [id, phase, states, waits = []]] of missions.entries())
-    add.run(id, String(at), JSON.stringify({ id, phase, tasks: states.map((state) => ({ state })), waits }));
+    add.run(id, String(at), JSON.stringify({ id, phase, tasks: states.map((state) => ({ id, state })), waits }));
+  const task = old.prepare("INSERT INTO records VALUES ('board_task', ?, '', '', ?)");
+  for (const id of ["halfway", "over"]) task.run(id, JSON.stringify({ id }));
   old.close();
   const store = new Store(file);
   expect(recordsOf(store, "open_mission").list("bo")).toEqual([
@@ -137,5 +139,6 @@ test("of the missions of an earlier build the next one knows which are open, whi
     { id: "halfway", is_done: false, waits: ["a1", "w2"] },
     { id: "ready", is_done: true, waits: [] },
   ]);
+  expect(recordsOf(store, "board_task").list("")).toEqual([{ id: "halfway", missionId: "halfway" }, { id: "over" }]);
   store.close();
 });

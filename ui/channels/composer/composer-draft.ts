@@ -64,8 +64,20 @@ function createDraft(key?: string): ComposerDraft {
       images: images.toSpliced(images.filter((other) => brought.includes(other)).length, 0, image),
     }));
   const opening = keeper?.load(bringImage).then(() => keeper.change(content.getState().images));
+  /** Files that are being read. */
+  let reading: Promise<void> | null = null;
+  const attach = async (files: Iterable<File>) => {
+    // A file that only claims to be an image is left out, like any other.
+    const read = attachableImages(files).map((file) => readImage(file).catch(() => null));
+    // In the order in which they were chosen, whichever is read first.
+    for (const one of read) {
+      const image = await one;
+      if (image) changeImages((before) => [...before, image]);
+    }
+  };
   const allImages = async () => {
     await opening;
+    while (reading) await reading;
     return content.getState().images;
   };
   return {
@@ -77,7 +89,7 @@ function createDraft(key?: string): ComposerDraft {
       if (skin === "new") notifyDraftsChanged();
     },
     changeImages,
-    isBringingImages: () => keeper?.isLoading() ?? false,
+    isBringingImages: () => reading !== null || (keeper?.isLoading() ?? false),
     allImages,
     async takeImages() {
       await opening;
@@ -86,14 +98,11 @@ function createDraft(key?: string): ComposerDraft {
       changeImages(() => []);
       return images;
     },
-    async attach(files) {
-      // A file that only claims to be an image is left out, like any other.
-      const read = attachableImages(files).map((file) => readImage(file).catch(() => null));
-      // In the order in which they were chosen, whichever is read first.
-      for (const reading of read) {
-        const image = await reading;
-        if (image) changeImages((before) => [...before, image]);
-      }
+    attach(files) {
+      const all = Promise.all([reading, attach(files)]).then(() => {
+        if (reading === all) reading = null;
+      });
+      reading = all;
     },
     refresh() {
       const text = key === undefined ? null : storedText(key);

@@ -106,6 +106,19 @@ describe("what is typed", () => {
     },
   );
 
+  it("waits for the pictures that were just chosen", async () => {
+    loadImages();
+    const { onSend } = open();
+    fireEvent.change(box(), { target: { value: "Look" } });
+    const field = document.querySelector<HTMLInputElement>("input[type=file]")!;
+    fireEvent.change(field, { target: { files: [picture("a.png")] } });
+    fireEvent.keyDown(box(), { key: "Enter" });
+    expect(onSend).not.toHaveBeenCalled();
+    await waitFor(() => expect(onSend).toHaveBeenCalledOnce());
+    expect(onSend.mock.calls[0]?.[1]).toHaveLength(1);
+    expect([box().value, attached()]).toEqual(["", []]);
+  });
+
   it("stays in the box when it has too many pictures", async () => {
     loadImages();
     const { onSend, user } = open({ draftKey: undefined });

@@ -17,7 +17,7 @@ export async function sendDraft(
   mentionable: readonly ChannelMember[],
   onSend: OnSend,
 ): Promise<void> {
-  // Those of the last start may still be on their way from the disk.
+  // They may still be on their way, from the disk or from the files that were just chosen.
   if (draft.isBringingImages()) await draft.allImages();
   const { text, images } = draft.content.getState();
   if (!hasContent(text, images)) return;
