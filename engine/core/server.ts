@@ -83,6 +83,9 @@ export function createLimitedApp(mostUnderWay: UnderWay = usuallyUnderWay): Fast
     bodyLimit: largestBody.ofStranger,
     exposeHeadRoutes: false,
     routerOptions: { maxParamLength: 1024 },
+    // Before anything is decided, all fields of an address are read.
+    rewriteUrl: ({ url = "/" }) =>
+      url.split("&", mostFields + 1).length > mostFields ? url.replace(/\?.*/s, "") : url,
     // An address that cannot be decoded reaches no hook, and its own refusal would repeat it.
     frameworkErrors: async (error, _request: FastifyRequest, reply: FastifyReply) => {
       await turnAway();

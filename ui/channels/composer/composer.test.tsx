@@ -108,7 +108,7 @@ describe("what is typed", () => {
 
   it("waits for the pictures that were just chosen", async () => {
     loadImages();
-    const { onSend } = open();
+    const { onSend } = open({ draftKey: undefined });
     fireEvent.change(box(), { target: { value: "Look" } });
     const field = document.querySelector<HTMLInputElement>("input[type=file]")!;
     fireEvent.change(field, { target: { files: [picture("a.png")] } });
