@@ -88,6 +88,7 @@ export class Sockets {
   readonly upgrade = (request: IncomingMessage, stream: Duplex, head: Buffer): void => {
     stream.on("error", () => stream.destroy());
     try {
+      if (!URL.canParse(request.url ?? "/", "http://engine")) throw new Refusal(400, "This address could not be read.");
       const url = new URL(request.url ?? "/", "http://engine");
       for (const { path, admit } of this.routes) {
         const match = path.exec(url.pathname);

@@ -19,8 +19,11 @@ export interface Reply {
   content?: unknown;
 }
 
+/** The tools have two or three. */
+const mostCookies = 50;
+
 function cookiesOf(header = ""): Map<string, string> {
-  const pairs = header.split("; ").flatMap((pair): [string, string][] => {
+  const pairs = header.split("; ", mostCookies).flatMap((pair): [string, string][] => {
     const [name, ...value] = pair.split("=");
     return name ? [[name, decodeURIComponent(value.join("="))]] : [];
   });

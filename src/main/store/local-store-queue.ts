@@ -58,6 +58,7 @@ export function queueMessage(
   ];
   // Together: a crash in between would leave the text in the box as well, to be sent once more.
   const keep = getDb().transaction(() => {
+    const isKnown = getDb().prepare("SELECT 1 FROM offline_queue WHERE id = ?").get(id) !== undefined;
     getDb()
       .prepare(
         `INSERT INTO offline_queue (id, channel_slug, content, parent_id, user_id, also_send, pictures, channel_id)
@@ -65,7 +66,8 @@ export function queueMessage(
          ON CONFLICT (id) DO UPDATE SET refused = 0, refusal = NULL, channel_id = excluded.channel_id`,
       )
       .run(...row);
-    endDraft(parentId ? threadDraftKey(slug, parentId) : slug, content, pictures?.length);
+    // What its author has begun since is another message.
+    if (!isKnown) endDraft(parentId ? threadDraftKey(slug, parentId) : slug, content, pictures?.length);
   });
   keepAnyway(keep);
 }

@@ -220,6 +220,9 @@ it("ends a draft with the write that keeps its message, and leaves what was writ
   expect([store.getKeptTexts().length, keptPicture()]).toEqual([3, JSON.stringify(picture)]);
   store.queueMessage("m2", "lab", "Look", null, { pictures: [picture] });
   expect(keptPicture()).toBeNull();
+  store.keepText("ada", "channel-draft-picture:lab:0", "another");
+  store.queueMessage("m2", "lab", "Look", null, { pictures: [picture] });
+  expect(keptPicture()).toBe("another");
   store.queueMessage("m3", "lab", "No", "m1");
   expect(store.getKeptTexts().map(({ name }) => name)).toEqual(["channel-draft:thread:lab:m1", "channel-draft:vault"]);
   store.queueMessage("m4", "lab", "Yes", "m1");

@@ -84,11 +84,22 @@ export function createMessageSends(slug: string, store: StoreApi<ChannelSocketSt
     const { id, content, parentId, alsoSend, clientRequestId } = row;
     expectConfirmations();
     const sent = pictures.map(({ keptAs, ...picture }) => ({ ...picture, content: keptAs ?? picture.content }));
+    const isNamed = pictures.some(({ keptAs }) => keptAs);
+    const postWhole = () =>
+      post(
+        row,
+        pictures.map(({ keptAs: _, ...picture }) => picture),
+      );
     bridge()
       ?.sendMessage?.(slug, content, parentId, alsoSend, clientRequestId, sent.length ? sent : undefined)
       .then(
-        // Neither on a socket nor in the host's queue: nothing more will come of it.
-        (answer) => answer?.ok === false && !answer.queued && fail(id),
+        (answer) => {
+          if (answer?.ok !== false || answer.queued) return;
+          // The host may no longer have what it was only told the name of.
+          if (isNamed) postWhole();
+          // Neither on a socket nor in its queue: nothing more will come of it.
+          else fail(id);
+        },
         () => fail(id),
       );
   };

@@ -597,6 +597,19 @@ it("tells who has gone to another channel that a change of theirs never arrived,
   );
 });
 
+it("sends a picture whole when the host no longer has what it was told the name of", async () => {
+  const channel = openChannel();
+  sendMessage.mockResolvedValueOnce({ ok: false, queued: false });
+  const picture = { fileName: "a.png", fileType: "image/png", fileSize: 1, width: 1, height: 1 };
+  channel.result.current.send("Look", null, false, [{ ...picture, content: "data:,a", keptAs: "picture:0" }]);
+  await channel.wait(0);
+  expect(sendMessage.mock.calls.map((call) => call[5])).toEqual([
+    [{ ...picture, content: "picture:0" }],
+    [{ ...picture, content: "data:,a" }],
+  ]);
+  expect(channel.rows()[0]?.[1]).toBe("sending");
+});
+
 it("gives back several such replies in the order of writing, whichever the engine answers first", async () => {
   vi.useRealTimers();
   engine.answer(({ path }) => {
