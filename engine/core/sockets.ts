@@ -2,7 +2,7 @@ import { type IncomingMessage, STATUS_CODES } from "node:http";
 import type { Socket } from "node:net";
 import type { Duplex } from "node:stream";
 import { type WebSocket, WebSocketServer } from "ws";
-import { floodsWithCrumbs } from "./limits/crumbs";
+import { crumbsOf, floodsWithCrumbs } from "./limits/crumbs";
 import { holdUntilRead, SlowConnections } from "./limits/slow-connections";
 import { Refusal } from "./refusal";
 import { crossOriginHeaders } from "./server";
@@ -71,7 +71,7 @@ export class Sockets {
   private countUnfinished(socket: WebSocket, stream: Socket): void {
     let length = 0;
     stream.on("data", (piece: Buffer) => {
-      if (floodsWithCrumbs(stream, piece.length)) return void stream.destroy();
+      if (floodsWithCrumbs(stream, piece.length, crumbsOf.socket)) return void stream.destroy();
       length += piece.length;
       if (length > shortFrame) this.unfinished.add(stream, piece.length);
     });

@@ -477,7 +477,7 @@ export const BRIDGE_REQUESTS = {
       id,
       record({
         path: matching(/^\/api\//, text()),
-        method: oneOf("GET", "POST"),
+        method: oneOf("GET", "POST", "HEAD"),
         headers: mapOf(text()),
         body: optional(text(Number.POSITIVE_INFINITY)),
       }),

@@ -12,18 +12,22 @@ export function countCrumbs(): (length: number) => boolean {
   };
 }
 
-/** So many of them may come on one connection while the engine does something else. */
-const mostInTurn = 200;
+/** What may come on one connection while the engine does something else: so many pieces that are shorter than that. */
+export const crumbsOf = { request: { most: 100, shorterThan: 256 }, socket: { most: 200, shorterThan: 64 } };
 const cameInTurn = new Map<object, number>();
 
 /**
  * On an encrypted connection each record comes by itself and may hold one letter, and thousands are there when the engine
  * looks. Answers whether they are too many.
  */
-export function floodsWithCrumbs(connection: object, length: number): boolean {
-  if (length >= shortestPiece) return false;
+export function floodsWithCrumbs(
+  connection: object,
+  length: number,
+  { most, shorterThan }: { most: number; shorterThan: number },
+): boolean {
+  if (length >= shorterThan) return false;
   if (!cameInTurn.size) setImmediate(() => cameInTurn.clear());
   const count = (cameInTurn.get(connection) ?? 0) + 1;
   cameInTurn.set(connection, count);
-  return count > mostInTurn;
+  return count > most;
 }

@@ -1,6 +1,6 @@
 import type { Server } from "node:http";
 import type { Socket } from "node:net";
-import { floodsWithCrumbs } from "./crumbs";
+import { crumbsOf, floodsWithCrumbs } from "./crumbs";
 
 const pieceLength = 2048;
 /** Whole pictures are read in less. What takes longer is thousands of requests, or a body in as many parts. */
@@ -16,7 +16,7 @@ export function readInPieces(server: Server, event: "connection" | "secureConnec
     if (!parse) return;
     const isParsed = () => socket.listeners("data").includes(parse);
     const read = (data: Buffer) => {
-      if (floodsWithCrumbs(socket, data.length)) return void socket.destroy();
+      if (floodsWithCrumbs(socket, data.length, crumbsOf.request)) return void socket.destroy();
       const until = performance.now() + mostMs;
       for (let at = 0; at < data.length && !socket.destroyed; at += pieceLength) {
         if (at && performance.now() > until) {

@@ -582,7 +582,7 @@ describe("what is written without a connection", () => {
     pool.sendToChannel("general", { type: "block_submit", blockId: "b1", values: {}, clientRequestId: "k-1" });
     await clock.pass(0);
     server.latest("general").socket.terminate();
-    await clock.pass(0);
+    await vi.waitFor(() => expect(pool.getConnectionStates()).toEqual({ general: "disconnected" }));
     pool.sendToChannel("general", { type: "unreact", messageId: "m1", emoji: "🌱" });
     // Its author is told that it was not sent.
     const dropped = pool.sendToChannel("general", { type: "message_delete", messageId: "m3" });
