@@ -78,3 +78,17 @@ test("of the long lists that somebody asks for in one moment one is read at a ti
   await Promise.all([1, 2, 3, 4, 5].map(ask));
   expect(most).toBe(1);
 });
+
+test("whoever asks once for a long list has it before somebody who asks for it all the time has all theirs", async () => {
+  const { app, api } = openApi();
+  api.user("GET /list", longList);
+  const ask = (person: string) => app.inject({ url: "/list", headers: { authorization: `Bearer ${person}` } });
+  const first = ask("dee");
+  let given = 0;
+  const greedy = Array.from({ length: 12 }, () => ask("bo").then(() => given++));
+  // While it is written for the first, they all come.
+  for (let turn = 0; turn < 30; turn++) await nextTurn();
+  await ask("cy");
+  expect(given).toBeLessThan(7);
+  await Promise.all([first, ...greedy]);
+});

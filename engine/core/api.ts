@@ -177,7 +177,9 @@ export function createApi(app: FastifyInstance, { tokens, people, effort, change
   /** Somebody's earlier change would else undo a later one, and hundreds of long answers for one person fill the memory. */
   const turnOfPerson = (id: string) => turnOf(id, () => oneByOne.next(id));
   /** What changes for many at once they all look at in one moment, and others would wait for all of them together. */
-  const turnOfQuestion = (question: string) => turnOf(question, nextTurn);
+  const turnOfQuestion = (id: string, question: string) =>
+    // Once for each of them: somebody who asks hundreds of times stands in this line like everybody else.
+    turnOf(`${id} ${question}`, () => turnOf(question, nextTurn));
 
   function register<Kind extends Call>(
     check: ((request: FastifyRequest) => void) | null,
@@ -200,7 +202,7 @@ export function createApi(app: FastifyInstance, { tokens, people, effort, change
         );
         const question = `GET ${request.url}`;
         await (caller ? turnOfPerson(caller.id) : oneByOne.next(`${route} ${lineOf(apart(request))}`));
-        if (caller && method === "GET") await turnOfQuestion(question);
+        if (caller && method === "GET") await turnOfQuestion(caller.id, question);
         leave();
         // Somebody may have lost their rights while the last of the body was on its way.
         check?.(request);

@@ -36,7 +36,7 @@ it.each([
 
 it("half of a letter pair is no letter", async () => {
   const app = createApp();
-  app.post("/said", ({ body }) => body);
+  app.post("/said", { bodyLimit: largestBody.ofMember }, ({ body }) => body);
   const payload = '{"text":"a\\ud83cb \\ud83c\\udf31"}';
   expect((await app.inject({ method: "POST", url: "/said", payload })).json()).toEqual({ text: "a\ufffdb 🌱" });
 });

@@ -34,7 +34,8 @@ export class SlowConnections {
     this.held.set(socket, (this.held.get(socket) ?? 0) + length);
     this.total += length;
     if (!this.patienceMs) this.endLongest();
-    else if (this.total > this.most) this.check ??= setTimeout(() => this.endLongest(), this.patienceMs).unref();
+    else if (this.total > this.most)
+      this.check ??= setTimeout(() => setImmediate(() => this.endLongest()), this.patienceMs).unref();
   }
 
   private endLongest(): void {

@@ -87,6 +87,8 @@ export interface Draft {
 
 /** When the letters were first sent whose sending has failed: a late answer says so of one that has arrived. */
 const failed = perUser(new Map<string, number>());
+/** Whoever sends the same words later means another letter. */
+const DOUBTFUL_MS = 60 * 60_000;
 /** The service may have another time than this computer. */
 const CLOCKS_APART_MS = 60_000;
 
@@ -101,7 +103,8 @@ async function hasArrived(from: string, letter: Draft, sentAt: number): Promise<
 export async function sendMail(from: string, draft: Draft): Promise<void> {
   const letter = { ...draft, to: draft.to.trim() };
   const name = JSON.stringify([from, letter]);
-  const sentAt = failed.get(name);
+  const before = failed.get(name) ?? 0;
+  const sentAt = Date.now() - before < DOUBTFUL_MS ? before : undefined;
   if (sentAt === undefined || !(await hasArrived(from, letter, sentAt))) {
     failed.set(name, sentAt ?? Date.now());
     await askMailbox({ method: "POST", path: "/internal-send", body: { from, ...letter } });

@@ -71,7 +71,7 @@ export function useChannelDetail({ slug, isMember, userId, realtime, isReachable
     void loadDetail(leave.signal).then((detail) => detail && setLastReadAt(detail.lastReadAt ?? null));
     return () => leave.abort();
   }, [isMember, loadDetail, loadMarkers]);
-  useWhenBack(isReachable, failed, () => void loadDetail());
+  useWhenBack(isReachable, failed, () => loadDetail());
 
   const pause = useLatest(members.length * PAUSE_FOR_EACH_MS);
   const lookedAt = useRef(Number.NEGATIVE_INFINITY);

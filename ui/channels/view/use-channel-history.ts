@@ -97,7 +97,8 @@ export function useChannelHistory(slug: string, isMember: boolean, realtime: Rea
       .filter(({ id }) => !deletedIds.has(id))
       .map(withNewsSince(whenAsked, latest.current));
     setMessages((current) => {
-      const replies = current.filter(({ id, parentId }) => parentId && isStoredId(id));
+      const counted = new Set(whenAsked.messages.map(({ id }) => id));
+      const replies = current.filter(({ id, parentId }) => parentId && isStoredId(id) && !counted.has(id));
       const merged = mergeMessageHistory(current, messages);
       return settleWaiting(replies.reduce((all, reply) => countReply(all, reply, true), merged));
     });
@@ -164,7 +165,7 @@ export function useChannelHistory(slug: string, isMember: boolean, realtime: Rea
 
   const { connectionState, cursorReplay, historyResync } = realtime;
   useHistoryResync(connectionState, cursorReplay, historyResync, reload);
-  useWhenBack(connectionState === "connected", state.failed, reload);
+  useWhenBack(connectionState === "connected", state.failed, () => load(false));
 
   const wasMember = useRef(isMember);
   useEffect(() => {
