@@ -346,11 +346,12 @@ export const migrations: Record<number, string | ((db: Database) => void)> = {
   `,
   // What a task of somebody's own mission says is changed by nobody else.
   30: `
+  WITH held AS MATERIALIZED (
+    SELECT whole.id AS mission, value ->> 'id' AS id
+    FROM records AS open JOIN records AS whole ON whole.kind = 'mission' AND whole.id = open.id,
+      json_each(whole.data, '$.tasks')
+    WHERE open.kind = 'open_mission')
   UPDATE records AS task SET data = json_set(task.data, '$.missionId', held.mission)
-    FROM (SELECT whole.id AS mission, value ->> 'id' AS id
-          FROM records AS open JOIN records AS whole ON whole.kind = 'mission' AND whole.id = open.id,
-            json_each(whole.data, '$.tasks')
-          WHERE open.kind = 'open_mission') AS held
-    WHERE task.kind = 'board_task' AND task.id = held.id;
+    FROM held WHERE task.kind = 'board_task' AND task.id = held.id;
   `,
 };
