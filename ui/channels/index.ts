@@ -2,6 +2,7 @@ import { fetchLater } from "@core";
 
 /** What the other groups of pages use of channels. */
 export * from "./ask-agent";
+export { dropDraft } from "./composer/composer-draft";
 export * from "./drafts";
 export { commitEdit, type TextEdit } from "./formatting";
 export * from "./hooks";

@@ -1,6 +1,6 @@
 import { localStore, userStorage } from "@core";
 import { createStore, type StoreApi } from "zustand/vanilla";
-import { DRAFT_KEY_PREFIX, notifyDraftsChanged, saveDraft } from "../drafts";
+import { clearDraft, DRAFT_KEY_PREFIX, notifyDraftsChanged, saveDraft } from "../drafts";
 import type { Skin } from "../record";
 import { imagesKeptFor } from "./kept-images";
 import { attachableImages, type PendingImage, readImage } from "./pending-image";
@@ -120,4 +120,10 @@ export function openComposerDraft(key?: string): ComposerDraft {
   const draft = drafts.get(key) ?? createDraft(key);
   drafts.set(key, draft);
   return draft;
+}
+
+/** Nobody wants it any more, with its pictures. */
+export function dropDraft(key: string): void {
+  void openComposerDraft(key).takeImages();
+  if (clearDraft(userStorage(), key)) notifyDraftsChanged();
 }

@@ -1,12 +1,10 @@
 import { userStorage } from "@core";
-import { openComposerDraft } from "../composer/composer-draft";
+import { dropDraft } from "../composer/composer-draft";
 import {
   channelsWithEdits,
-  clearDraft,
   draftsWithPictures,
   keepUnsentText,
   listSavedDrafts,
-  notifyDraftsChanged,
   parseDraftKey,
   unsentEdits,
   unsentText,
@@ -49,10 +47,7 @@ export function begunIn(slug: string): HalfWritten[] {
       key: `draft:${key}`,
       content: text,
       draftKey: key,
-      drop() {
-        void openComposerDraft(key).takeImages();
-        if (clearDraft(userStorage(), key)) notifyDraftsChanged();
-      },
+      drop: () => dropDraft(key),
     }));
   const edits = unsentEdits(slug).map((name) => ({
     key: name,

@@ -2,6 +2,7 @@ import { act, render, screen } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
 import { expect, it, vi } from "vitest";
 import { notifyDraftsChanged, saveDraft } from "../../../channels";
+import { openComposerDraft } from "../../../channels/composer/composer-draft";
 import { DraftsView, useChannelDrafts } from ".";
 
 const KNOWN = new Set(["frost", "dm-1"]);
@@ -36,4 +37,13 @@ it("lists drafts of known channels, and goes on at the next one when one is dele
   saveDraft(localStorage, "frost", "again");
   act(notifyDraftsChanged);
   expect(places()).toEqual(["Open draft: #frost"]);
+});
+
+it("deletes a draft with its pictures: they would go out with the next message", async () => {
+  saveDraft(localStorage, "frost", "Look");
+  const { content, changeImages } = openComposerDraft("frost");
+  changeImages(() => [{ file: new File(["x"], "a.png"), preview: "data:,x", width: 1, height: 1 }]);
+  render(<Drafts onOpen={() => {}} />);
+  await userEvent.click(screen.getByRole("button", { name: "Delete draft: #frost" }));
+  await vi.waitFor(() => expect(content.getState().images).toEqual([]));
 });

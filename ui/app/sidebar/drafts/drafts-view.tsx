@@ -1,7 +1,7 @@
-import { EmptyState, Icon, IconButton, useNow, userStorage } from "@core";
+import { EmptyState, Icon, IconButton, useNow } from "@core";
 import { Hash, Lock, MessageSquareText, PencilLine, Trash2 } from "lucide-react";
 import { useRef } from "react";
-import { type ChannelDraft, clearDraft, draftPreview, formatDraftAge, notifyDraftsChanged } from "../../../channels";
+import { type ChannelDraft, draftPreview, dropDraft, formatDraftAge } from "../../../channels";
 
 export interface DraftsViewProps {
   rows: readonly ChannelDraft[];
@@ -16,8 +16,7 @@ export function DraftsView({ rows, labelFor, onOpen }: DraftsViewProps) {
   const heading = useRef<HTMLHeadingElement>(null);
 
   const remove = (draft: ChannelDraft, at: number) => {
-    clearDraft(userStorage(), draft.key);
-    notifyDraftsChanged();
+    dropDraft(draft.key);
     requestAnimationFrame(() => {
       const left = screen.current?.querySelectorAll<HTMLElement>("[data-draft-open]") ?? [];
       (left[Math.min(at, left.length - 1)] ?? heading.current)?.focus();
