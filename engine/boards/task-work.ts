@@ -72,7 +72,8 @@ export class TaskWork {
 
   tellOfInterrupted(run: Run): void {
     const task = this.engine.boards.task(run.task_id ?? "");
-    if (task)
+    // A mission takes its tasks up again by itself.
+    if (task && !task.missionId)
       this.say(
         task,
         `**@${run.agent_name}** couldn't complete this: the engine was stopped. Nothing is running on this task.`,

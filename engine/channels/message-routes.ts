@@ -24,7 +24,7 @@ interface Listed extends Message {
   bookmarked_at: string;
 }
 
-/** What such a list holds together. It stands there whole, except where somebody put hundreds of the longest texts into it. */
+/** What such a list holds together. It stands there whole, except where somebody put some dozens of the longest texts into it. */
 const longestList = 2_000_000;
 
 export function registerMessages(api: Api, engine: Engine): void {

@@ -144,9 +144,7 @@ export function createApi(app: FastifyInstance, { tokens, people, effort, change
   const oneByOne = new OneByOne();
   /** To be called when a request, and what it brought, is done with: that goes on when nobody waits for the answer any more. */
   const done = new WeakMap<FastifyRequest, () => void>();
-  /** Long answers that are being written down, by whom they are for and by what was asked. */
-  const writing = new Map<string, Promise<unknown>>();
-  /** The last turn that is waited for, by the same. */
+  /** The last turn that is waited for, by person and by question. */
   const turns = new Map<string, Promise<void>>();
 
   /** Requests of one kind begin in the order in which they came, and none while a long answer to another is written. */
@@ -154,7 +152,7 @@ export function createApi(app: FastifyInstance, { tokens, people, effort, change
     const begin = async () => {
       await pause();
       for (;;) {
-        const longWork = writing.get(kind) ?? effort.longWorkFor(kind);
+        const longWork = effort.longWorkFor(kind);
         if (!longWork) return;
         await longWork;
         await pause();
@@ -167,13 +165,6 @@ export function createApi(app: FastifyInstance, { tokens, people, effort, change
     });
     return turn;
   }
-  const keepWriting = (kind: string, written: Promise<unknown>) => {
-    const isWritten = written.catch(() => undefined);
-    writing.set(kind, isWritten);
-    void isWritten.then(() => {
-      if (writing.get(kind) === isWritten) writing.delete(kind);
-    });
-  };
   /** Somebody's earlier change would else undo a later one, and hundreds of long answers for one person fill the memory. */
   const turnOfPerson = (id: string) => turnOf(id, () => oneByOne.next(id));
   /** What changes for many at once they all look at in one moment, and others would wait for all of them together. */
@@ -228,9 +219,8 @@ export function createApi(app: FastifyInstance, { tokens, people, effort, change
         const answered = await effort.count(caller.id, work);
         if (reply.sent || answered === reply || typeof answered !== "object" || answered === null) return answered;
         const written = inTurns({ effort, line: oneByOne }, caller.id, writtenAnswer(answered));
-        keepWriting(caller.id, written);
-        if (method === "GET") keepWriting(question, written);
-        return reply.type("application/json; charset=utf-8").send(await written);
+        const end = method === "GET" ? effort.beginLongWork(question) : undefined;
+        return reply.type("application/json; charset=utf-8").send(await written.finally(end));
       };
       app.route({
         method,

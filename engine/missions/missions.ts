@@ -98,11 +98,6 @@ export class Missions {
     return this.open.list(userId).map(({ id }) => id);
   }
 
-  /** The tasks of all that are open. */
-  taskIds(): Set<string> {
-    return new Set(this.openIds().flatMap((id) => this.get(id)?.tasks.map((task) => task.id) ?? []));
-  }
-
   /** What all of them wait for. */
   waits(): Wait[] {
     return this.waiting().flatMap(({ id }) => this.get(id)?.waits ?? []);

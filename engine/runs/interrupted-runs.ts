@@ -15,14 +15,11 @@ export function endInterruptedRuns(
     ...missions.work.waitingRuns(),
     ...flowRuns.lasting(),
   ]);
-  // Read once: somebody's missions and what was under way may both be many.
-  const takenUp = missions.taskIds();
   for (const run of runs.underWay())
     if (!waiting.has(run.id))
       store.write(() => {
         runs.close(run.id, "canceled", "interrupted");
-        // A mission takes its tasks up again by itself.
-        if (!run.task_id || !takenUp.has(run.task_id)) taskWork.tellOfInterrupted(run);
+        taskWork.tellOfInterrupted(run);
         chats.tellOfInterrupted(run);
       });
 }

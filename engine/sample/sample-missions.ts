@@ -169,7 +169,14 @@ export function fillMissions(engine: Engine, now: number): void {
   const [withPorter] = engine.conversations.list(porter.id, { userId: owner.id, limit: 1 });
   for (const sample of missions) {
     const isPorters = sample.title.includes("supplier");
-    engine.missions.keep(missionOf(engine, sample, owner, (isPorters && withPorter?.id) || home, now));
+    const mission = missionOf(engine, sample, owner, (isPorters && withPorter?.id) || home, now);
+    engine.missions.keep(mission);
+    for (const { id } of mission.tasks)
+      engine.store.run(
+        "UPDATE records SET data = json_set(data, '$.missionId', ?) WHERE kind = 'board_task' AND id = ?",
+        mission.id,
+        id,
+      );
   }
   fillRepeats(engine, owner, home);
 }

@@ -67,7 +67,7 @@ export function registerCanvases(api: Api, engine: Engine): void {
   api.user("GET /api/channels/:slug/canvases", ({ person, params }) => ({
     canvases: engine.store
       .all<{ data: string }>(
-        "SELECT json_remove(data, '$.content') AS data FROM records WHERE kind = 'canvas' AND scope = ?",
+        "SELECT json_remove(data, '$.content') AS data FROM records INDEXED BY records_by_scope WHERE kind = 'canvas' AND scope = ?",
         readableChannel(engine, person, params.slug).id,
       )
       .map(({ data }): Omit<Canvas, "content"> => JSON.parse(data))

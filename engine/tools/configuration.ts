@@ -67,7 +67,7 @@ export function configHistory(store: Store, channel: Channel, file: ConfigFile):
 
 function versionOf(store: Store, channel: Channel, file: ConfigFile, version: number): ConfigVersion | undefined {
   const row = store.get<{ data: string }>(
-    "SELECT data FROM records WHERE kind = 'config_version' AND scope = ? AND position = ?",
+    "SELECT data FROM records INDEXED BY records_by_scope WHERE kind = 'config_version' AND scope = ? AND position = ?",
     scopeOf(channel.id, file),
     placeOf(version),
   );

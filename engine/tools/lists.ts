@@ -59,7 +59,7 @@ export class Lists {
   /** What its items hold there. They may be thousands. */
   emptyColumn(list: List, columnId: string): void {
     this.engine.store.run(
-      "UPDATE records SET data = json_remove(data, :path) WHERE kind = 'list_item' AND scope = :list",
+      "UPDATE records INDEXED BY records_by_scope SET data = json_remove(data, :path) WHERE kind = 'list_item' AND scope = :list",
       { path: `$.fieldValues.${JSON.stringify(columnId)}`, list: list.id },
     );
   }

@@ -39,7 +39,7 @@ function threadsOf(store: Store, channelId: string, source: "slack" | "web" | un
      ), roots AS (
        SELECT parent_id AS id FROM newest WHERE parent_id IS NOT NULL
        UNION SELECT id FROM newest WHERE parent_id IS NULL AND metadata ->> 'bridge' = 'slack'
-       UNION SELECT id FROM records WHERE kind = 'topic' AND scope = :channelId AND data ->> 'pinned'
+       UNION SELECT id FROM records INDEXED BY records_by_scope WHERE kind = 'topic' AND scope = :channelId AND data ->> 'pinned'
      ), latest AS (
        SELECT root.n, count(reply.id) AS replies, max(reply.created_at) AS last_reply_at,
          EXISTS (SELECT 1 FROM records WHERE kind = 'topic' AND id = root.id AND data ->> 'pinned') AS pinned,

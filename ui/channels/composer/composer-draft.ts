@@ -92,7 +92,7 @@ function createDraft(key?: string): ComposerDraft {
     isBringingImages: () => reading !== null || (keeper?.isLoading() ?? false),
     allImages,
     async takeImages() {
-      await opening;
+      await allImages();
       // Whoever else asks meanwhile gets none of them.
       const { images } = content.getState();
       changeImages(() => []);

@@ -54,8 +54,8 @@ export function imagesKeptFor(key: string) {
       isLoaded = true;
     },
     change(images: readonly PendingImage[]): void {
-      notePictures(key, images.length > 0);
       wanted = images;
+      if (images.length || isLoaded) notePictures(key, images.length > 0);
       // They would take the place of those that are still on their way from the disk.
       if (!isLoaded) return;
       void handOver();

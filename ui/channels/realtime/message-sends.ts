@@ -80,23 +80,24 @@ export function createMessageSends(slug: string, store: StoreApi<ChannelSocketSt
     });
   };
   /** The host keeps it and sends it until the engine has answered. A repeat goes out under the same key, so it is stored once. */
-  const post = (row: ChannelMessage, pictures: SentPicture[] = []) => {
+  const post = (
+    row: ChannelMessage,
+    pictures: SentPicture[] = [],
+    byName = pictures.some(({ keptAs }) => keptAs),
+  ): void => {
     const { id, content, parentId, alsoSend, clientRequestId } = row;
     expectConfirmations();
-    const sent = pictures.map(({ keptAs, ...picture }) => ({ ...picture, content: keptAs ?? picture.content }));
-    const isNamed = pictures.some(({ keptAs }) => keptAs);
-    const postWhole = () =>
-      post(
-        row,
-        pictures.map(({ keptAs: _, ...picture }) => picture),
-      );
+    const sent = pictures.map(({ keptAs, ...picture }) => ({
+      ...picture,
+      content: (byName && keptAs) || picture.content,
+    }));
     bridge()
       ?.sendMessage?.(slug, content, parentId, alsoSend, clientRequestId, sent.length ? sent : undefined)
       .then(
         (answer) => {
           if (answer?.ok !== false || answer.queued) return;
           // The host may no longer have what it was only told the name of.
-          if (isNamed) postWhole();
+          if (byName) post(row, pictures, false);
           // Neither on a socket nor in its queue: nothing more will come of it.
           else fail(id);
         },

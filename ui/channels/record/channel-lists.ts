@@ -1,4 +1,4 @@
-import { listOf, recordOf, requestJson, sharedQuery } from "@core";
+import { listOf, MAIN_SCREEN_LIST, recordOf, requestJson, sharedQuery } from "@core";
 import type { Channel } from "./channel";
 
 /** A channel as the lists have it. */
@@ -20,19 +20,16 @@ export const isChannel = (value: unknown): value is ListedChannel & DirectMessag
 
 const channelsIn = (field: string) => (answer: unknown) => listOf(recordOf(answer)[field]).filter(isChannel);
 
-/** The screens that open together need one answer. The main screen stands at once, without a line too, when its user comes back. */
-const TOGETHER_MS = 5000;
-
 /** The user's channels, and the public ones that they could join. */
 export const CHANNELS = sharedQuery(
   "channels",
   (_: "all", signal): Promise<ListedChannel[]> =>
     requestJson("/api/channels?includePublic=1", { signal, parse: channelsIn("channels") }),
-  { freshMs: TOGETHER_MS, keepMs: Number.POSITIVE_INFINITY },
+  MAIN_SCREEN_LIST,
 );
 
 export const DIRECT_MESSAGES = sharedQuery(
   "direct messages",
   (_: "all", signal): Promise<DirectMessage[]> => requestJson("/api/dms", { signal, parse: channelsIn("dms") }),
-  { freshMs: TOGETHER_MS, keepMs: Number.POSITIVE_INFINITY },
+  MAIN_SCREEN_LIST,
 );

@@ -1,6 +1,14 @@
 /** How screens read what the engine knows, and change it. */
 export { loadWhatFailed } from "./cache";
-export { changeShared, fetchShared, invalidate, readShared, type SharedQuery, sharedQuery } from "./shared-query";
+export {
+  changeShared,
+  fetchShared,
+  invalidate,
+  MAIN_SCREEN_LIST,
+  readShared,
+  type SharedQuery,
+  sharedQuery,
+} from "./shared-query";
 export * from "./take-answer";
 export * from "./use-is-shown";
 export * from "./use-loaded";

@@ -22,6 +22,12 @@ export function sharedQuery<C, T>(
   return { name, freshMs, keepMs, load: (choice, signal) => inTurn(() => load(choice, signal), signal) };
 }
 
+/**
+ * The screens that open together need one answer. The main screen stands at once when its user comes back to it, without a
+ * line too.
+ */
+export const MAIN_SCREEN_LIST = { freshMs: 5000, keepMs: Number.POSITIVE_INFINITY };
+
 export const sharedKey = <C, T>({ name }: SharedQuery<C, T>, choice: C): QueryKey => [name, choice];
 
 const sharedOptions = <C, T>(query: SharedQuery<C, T>, choice: C) =>

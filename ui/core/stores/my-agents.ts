@@ -1,12 +1,9 @@
 import { useMemo } from "react";
-import { type Loaded, sharedQuery, useLoaded } from "../data";
+import { type Loaded, MAIN_SCREEN_LIST, sharedQuery, useLoaded } from "../data";
 import { listOf, recordOf, requestJson } from "../session";
 import { type AgentConfig, parseAgents } from "./agent-config";
 
 const TIMEOUT_MS = 15_000;
-/** The screens that open together need one answer. The main screen stands at once, without a line too, when its user comes back. */
-const TOGETHER_MS = 5000;
-
 /**
  * The engine's records of the agents that it shows the user, those included that they must ask for access to. Each screen
  * reads in them what it needs.
@@ -19,7 +16,7 @@ export const AGENT_RECORDS = sharedQuery(
       timeout: TIMEOUT_MS,
       parse: (answer) => listOf(recordOf(answer)["agents"]).map(recordOf),
     }),
-  { freshMs: TOGETHER_MS, keepMs: Number.POSITIVE_INFINITY },
+  MAIN_SCREEN_LIST,
 );
 
 export type AgentRecord = Record<string, unknown>;

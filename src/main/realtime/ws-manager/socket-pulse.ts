@@ -56,8 +56,8 @@ const SENT = "sent";
 
 /**
  * What goes into a dead connection is lost, so with a command the next ping cannot wait for its turn. This is called just
- * before the command goes out, and when another connection has died. On a slow line the answer to a ping behind a long text takes as long as the text, so another
- * one before it tells whether the other side is there at all.
+ * before the command goes out, with each beat, and when another connection has died. On a slow line the answer to a ping
+ * behind a long text takes as long as the text, so another one before it tells whether the other side is there at all.
  */
 export function expectAnswer(entry: ChannelPoolEntry, clock: Clock, sent?: unknown): void {
   const socket = entry.ws;

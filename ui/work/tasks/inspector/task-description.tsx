@@ -86,6 +86,7 @@ function FoldedText({ text }: { text: string }) {
   const content = useRef<HTMLDivElement>(null);
   const [isLong, setLong] = useState(false);
   const [isWhole, setWhole] = useState(false);
+  const most = mostAtFirst(text);
   useLayoutEffect(() => {
     const element = content.current;
     if (!element) return;
@@ -100,14 +101,10 @@ function FoldedText({ text }: { text: string }) {
     <>
       <div className={isLong && !isWhole ? "task-folded" : undefined}>
         <div ref={content}>
-          <ChannelMarkdown
-            content={text}
-            most={isWhole ? Number.POSITIVE_INFINITY : mostAtFirst(text)}
-            onTaskOpen={showTask}
-          />
+          <ChannelMarkdown content={text} most={isWhole ? Number.POSITIVE_INFINITY : most} onTaskOpen={showTask} />
         </div>
       </div>
-      {isLong && (
+      {(isLong || most < Number.POSITIVE_INFINITY) && (
         <LinkButton aria-expanded={isWhole} onClick={() => setWhole(!isWhole)}>
           {isWhole ? "Show less" : "Show more"}
         </LinkButton>
