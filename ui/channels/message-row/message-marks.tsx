@@ -8,8 +8,9 @@ export interface MessageMarksProps {
   hasBlocks: boolean;
 }
 
+/** Whether a row without a head needs a line for them. That it was not sent is said below its text in any case. */
 export function hasMarks({ editedAt, sendStatus, isPinned }: ChannelMessage): boolean {
-  return Boolean(editedAt || isPinned || sendStatus === "sending" || sendStatus === "failed");
+  return Boolean(editedAt || isPinned || sendStatus === "sending");
 }
 
 /** What has happened to a message: changed, on its way, not sent, pinned. */

@@ -1,4 +1,13 @@
-import { bridge, getUserData, pollWhileVisible, recordOf, requestJson, textOf, useWindowEvents } from "@core";
+import {
+  bridge,
+  getUserData,
+  onLineBack,
+  pollWhileVisible,
+  recordOf,
+  requestJson,
+  textOf,
+  useWindowEvents,
+} from "@core";
 import { useCallback, useEffect, useRef, useState } from "react";
 import {
   applyMarkedUnreadChange,
@@ -69,6 +78,7 @@ export function useUnreadCounts() {
     };
     load();
     const stop = pollWhileVisible(load, EVERY_MS, document);
+    const stopWaiting = onLineBack(load);
     // A new message elsewhere need not wait for the next round; many at once are one reason to ask.
     const unsubscribe = bridge()?.onChannelEvent?.(({ type, slug }) => {
       if (type !== "message" || slug === channelOnScreen() || document.visibilityState !== "visible") return;
@@ -78,6 +88,7 @@ export function useUnreadCounts() {
       left = true;
       clearTimeout(soon);
       stop();
+      stopWaiting();
       unsubscribe?.();
     };
   }, []);
