@@ -104,7 +104,7 @@ test("web pages that try many passwords lock nobody's client out, nor a person w
       { Origin: "https://elsewhere.example" },
     );
   const tries = await Promise.all(Array.from({ length: 40 }, (_, at) => guess(at)));
-  expect(tries.at(-1)?.status).toBe(429);
+  expect(tries.filter(({ status }) => status === 429)).not.toHaveLength(0);
   expect((await signIn(engine, "Bo")).token).toBeTruthy();
   const change = { password: "a new password", currentPassword: "correct horse" };
   expect((await bo.put("/api/auth/me", change)).status).toBe(200);

@@ -3,6 +3,7 @@ import type { FastifyInstance, FastifyReply, FastifyRequest } from "fastify";
 import { z } from "zod";
 import type { People, Person } from "../people/people";
 import { BodyRoom, lengthOf } from "./limits/body-room";
+import { afterNewcomers } from "./limits/door";
 import type { Effort } from "./limits/effort";
 import { inTurns } from "./limits/in-turns";
 import { OneByOne } from "./limits/one-by-one";
@@ -142,6 +143,7 @@ export function createApi(app: FastifyInstance, { tokens, people, effort, change
   const programRoom = new BodyRoom(roomOfProgram);
   const line = new BodyRoom();
   const oneByOne = new OneByOne();
+  const strangers = new OneByOne(afterNewcomers);
   /** To be called when a request, and what it brought, is done with: that goes on when nobody waits for the answer any more. */
   const done = new WeakMap<FastifyRequest, () => void>();
   /** The last turn that is waited for, by person and by question. */
@@ -192,7 +194,7 @@ export function createApi(app: FastifyInstance, { tokens, people, effort, change
           longestHead + lengthOf(request.raw, bodyLimit),
         );
         const question = `GET ${request.url}`;
-        await (caller ? turnOfPerson(caller.id) : oneByOne.next(`${route} ${lineOf(apart(request))}`));
+        await (caller ? turnOfPerson(caller.id) : strangers.next(`${route} ${lineOf(apart(request))}`));
         if (caller && method === "GET") await turnOfQuestion(caller.id, question);
         leave();
         // Somebody may have lost their rights while the last of the body was on its way.
@@ -232,7 +234,7 @@ export function createApi(app: FastifyInstance, { tokens, people, effort, change
             check?.(request);
           } catch (refusal) {
             // Thousands, answered in one moment, would keep out whoever has no connection yet.
-            await oneByOne.next("refused");
+            await strangers.next("refused", () => request.raw.socket.destroyed);
             throw refusal;
           }
           const caller = callers.get(request);

@@ -8,6 +8,7 @@ import { diskTrouble } from "../../src/shared/disk-trouble";
 import { workedMs } from "../../src/shared/worked-ms";
 import { BodyRoom, lengthOf } from "./limits/body-room";
 import { countCrumbs } from "./limits/crumbs";
+import { afterNewcomers, doorOf } from "./limits/door";
 import { inOrder } from "./limits/in-order";
 import { readInPieces } from "./limits/in-pieces";
 import { holdsTooMany, mostValues } from "./limits/most-values";
@@ -76,8 +77,9 @@ const takesGzip = /\bgzip\b(?!\s*;\s*q=0(\.0*)?\s*(,|$))/i;
 /** The app of a server that is part of the engine's process: what is sent to it has limits, and a failure is an answer. */
 export function createLimitedApp(mostUnderWay: UnderWay = usuallyUnderWay): FastifyInstance {
   const toRead = new OneByOne();
+  const strangers = new OneByOne(afterNewcomers);
   /** Thousands that are turned away in one moment would keep out whoever has no connection yet. */
-  const turnAway = () => toRead.next("unknown");
+  const turnAway = ({ raw }: FastifyRequest) => strangers.next("unknown", () => raw.socket.destroyed);
   const app = Fastify({
     // Paths that lead nowhere read theirs too.
     bodyLimit: largestBody.ofStranger,
@@ -87,8 +89,8 @@ export function createLimitedApp(mostUnderWay: UnderWay = usuallyUnderWay): Fast
     rewriteUrl: ({ url = "/" }) =>
       url.split("&", mostFields + 1).length > mostFields ? url.replace(/\?.*/s, "") : url,
     // An address that cannot be decoded reaches no hook, and its own refusal would repeat it.
-    frameworkErrors: async (error, _request: FastifyRequest, reply: FastifyReply) => {
-      await turnAway();
+    frameworkErrors: async (error, request: FastifyRequest, reply: FastifyReply) => {
+      await turnAway(request);
       reply.headers(crossOriginHeaders).code(statusOf(error)).send({ error: "This address could not be read." });
     },
   });
@@ -139,7 +141,7 @@ export function createLimitedApp(mostUnderWay: UnderWay = usuallyUnderWay): Fast
     // Hundreds of strangers may have sent their last letter in one moment.
     if (body.length > longText && sender !== "ofMember") {
       const leave = unread.hold(sender, body.length);
-      await toRead.next(sender);
+      await strangers.next(sender);
       leave();
     } else if (body.length > longText)
       await toRead.next(body.length > veryLongText ? sender : String(request.headers.authorization));
@@ -168,8 +170,8 @@ export function createLimitedApp(mostUnderWay: UnderWay = usuallyUnderWay): Fast
     },
   );
 
-  app.setNotFoundHandler(async (_request, reply) => {
-    await turnAway();
+  app.setNotFoundHandler(async (request, reply) => {
+    await turnAway(request);
     return reply.code(404).send({ error: "Not found" });
   });
   app.setErrorHandler(async (error, request, reply) => {
@@ -178,7 +180,7 @@ export function createLimitedApp(mostUnderWay: UnderWay = usuallyUnderWay): Fast
       return reply.code(error.status).send(error.body);
     }
     const status = statusOf(error);
-    if (status < 500) await turnAway();
+    if (status < 500) await turnAway(request);
     if (status === 413) return reply.code(413).send({ error: "That is too large." });
     if (status < 500) return reply.code(status).send({ error: "The request could not be read." });
     console.error(`${request.method} ${request.routeOptions.url ?? "?"} failed:`, error);
@@ -190,7 +192,7 @@ export function createLimitedApp(mostUnderWay: UnderWay = usuallyUnderWay): Fast
 /** The engine's own app, which pages ask from wherever they come. */
 export function createApp(mostUnderWay: UnderWay = usuallyUnderWay): FastifyInstance {
   const app = createLimitedApp(mostUnderWay);
-  const preflights = new OneByOne();
+  const preflights = new OneByOne(afterNewcomers);
   app.addHook("onRequest", async (request, reply) => {
     reply.headers(crossOriginHeaders);
     if (request.method !== "OPTIONS") return;
@@ -248,17 +250,18 @@ export async function listen(
   if (onUpgrade) server.on("upgrade", onUpgrade);
   endSilentConnections(server);
   readInPieces(server, certificate ? "secureConnection" : "connection");
+  const door = doorOf(server);
   await new Promise<void>((resolve, reject) => {
-    server.once("error", reject);
+    door.once("error", reject);
     // The system turns away whoever finds no place to wait while the engine is busy.
-    server.listen({ port, host: "127.0.0.1", backlog: mostSilent.connections }, resolve);
+    door.listen({ port, host: "127.0.0.1", backlog: mostSilent.connections }, resolve);
   });
-  const address = server.address();
+  const address = door.address();
   return {
     port: typeof address === "object" && address ? address.port : port,
     close: () =>
       new Promise((resolve) => {
-        server.close(() => resolve());
+        door.close(() => resolve());
         server.closeAllConnections();
       }),
   };

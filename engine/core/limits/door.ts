@@ -1,0 +1,56 @@
+import type { Server } from "node:http";
+import { createServer, type Server as Door, type Socket } from "node:net";
+import { setImmediate as nextTurn } from "node:timers/promises";
+import { elapsed } from "../clock";
+import { mostSilent } from "./silent-connections";
+
+/** A crowd that never ends holds up nobody for longer. */
+const longestCrowd = 500;
+/** So many are listened to in one turn of the loop. */
+const mostInTurn = 10;
+
+let cameInTurn = false;
+let crowdSince: number | undefined;
+let allIn: Promise<void> | undefined;
+
+async function waitForAll(): Promise<void> {
+  await nextTurn();
+  do {
+    cameInTurn = false;
+    await nextTurn();
+    if (!cameInTurn) crowdSince = undefined;
+  } while (crowdSince !== undefined && elapsed() - crowdSince < longestCrowd);
+  allIn = undefined;
+}
+
+/**
+ * Ends when nobody new stands before the door. In each turn of its loop the engine opens it for one connection, so whatever
+ * it does meanwhile for thousands of strangers keeps whoever comes behind them outside for seconds.
+ */
+export function afterNewcomers(): Promise<void> {
+  allIn ??= waitForAll();
+  return allIn;
+}
+
+/** What listens in place of a server: it takes in a whole crowd before the server hears the first of them. */
+export function doorOf(server: Server): Door {
+  const waiting: Socket[] = [];
+  const letIn = async () => {
+    while (waiting.length) {
+      await afterNewcomers();
+      for (const socket of waiting.splice(0, mostInTurn)) {
+        server.emit("connection", socket);
+        socket.resume();
+      }
+    }
+  };
+  const door = createServer({ allowHalfOpen: true, noDelay: true, pauseOnConnect: true }, (socket) => {
+    cameInTurn = true;
+    crowdSince ??= elapsed();
+    if (waiting.push(socket) === 1) void letIn();
+    else if (waiting.length > mostSilent.connections) waiting.shift()?.destroy();
+  });
+  // The server watches over its connections from here on.
+  door.on("listening", () => server.emit("listening"));
+  return door;
+}
