@@ -1,4 +1,5 @@
-import { mkdirSync } from "node:fs";
+import { mkdirSync, statSync } from "node:fs";
+import { join } from "node:path";
 import type { AgentMind } from "./agents/agent-mind";
 import { builtInMind } from "./agents/built-in-mind";
 import type { MessengerKey } from "./bridges/bridges";
@@ -8,6 +9,7 @@ import { forgetWhatGoes } from "./core/once";
 import { matchesPassword } from "./core/passwords";
 import { createApp, type Listener, listen } from "./core/server";
 import { Sockets } from "./core/sockets";
+import { DamagedDatabase } from "./core/store";
 import { Engine } from "./engine";
 import type { ExternalAgentSettings } from "./external-agents/external-agents";
 import { registerFamilies } from "./families";
@@ -57,8 +59,15 @@ export interface RunningEngine {
   close(): Promise<void>;
 }
 
+/** The certificate is made once the first start has filled the database: an empty one beside it has lost everything. */
+function refuseEmptied(folder: string): void {
+  const sizeOf = (name: string) => statSync(join(folder, name), { throwIfNoEntry: false })?.size;
+  if (sizeOf("engine.db") === 0 && sizeOf("certificate.json")) throw new DamagedDatabase();
+}
+
 export async function startEngine(options: EngineOptions): Promise<RunningEngine> {
   mkdirSync(options.dataDir, { recursive: true, mode: 0o700 });
+  refuseEmptied(options.dataDir);
   const { dataDir, mind = builtInMind, agentSpeed = 1, letThrough, clockAhead, hostPatienceMs } = options;
   const engine = new Engine(dataDir, mind, agentSpeed, letThrough, clockAhead, hostPatienceMs);
   Object.assign(engine.externalAgents.settings, options.externalAgents);

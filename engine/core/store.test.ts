@@ -2,6 +2,7 @@ import { copyFileSync, readFileSync, utimesSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import Database from "better-sqlite3";
 import { expect, test, vi } from "vitest";
+import { startEngine } from "../index";
 import { temporaryFolder } from "../test-client";
 import { recordsOf } from "./records";
 import { RequestKeys } from "./request-keys";
@@ -88,6 +89,16 @@ test("a large database is read through after the machine has stopped under it, n
   for (const start of [1, 2]) expect(opened, `start ${start}`).toThrow(DamagedDatabase);
   utimesSync(`${left}-wal`, new Date(), new Date());
   expect(opened()).toBe("opened");
+});
+
+test("a workspace whose database was emptied is damaged, and one whose first start was cut off is new", async () => {
+  const dataDir = temporaryFolder();
+  const start = () => startEngine({ dataDir, quiet: true, isEmpty: true }).then((engine) => engine.close());
+  const empty = () => writeFileSync(join(dataDir, "engine.db"), "");
+  empty();
+  await start();
+  empty();
+  await expect(start()).rejects.toThrow(DamagedDatabase);
 });
 
 function earlierBuild() {

@@ -6,6 +6,7 @@ import { join } from "node:path";
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from "vitest";
 import { eventually } from "./test-shell";
 import { createUpdateClient } from "./update-client";
+import { downloadInstaller } from "./update-download";
 
 const folder = mkdtempSync(join(tmpdir(), "shell-updates-"));
 const marker = join(folder, "installed");
@@ -147,4 +148,18 @@ test.each([
   const { client, events } = start("1.4.0", hasFeed ? feed : null);
   await client.checkForUpdates();
   expect(events).toEqual(["checking-for-update", "update-not-available"]);
+});
+
+test("an installer that never ends is given up, and nothing of it stays on the disk", async () => {
+  const whole = sendInstaller;
+  sendInstaller = (response) => {
+    const timer = setInterval(() => response.write("a".repeat(10_000)), 1);
+    response.on("close", () => clearInterval(timer));
+  };
+  const endless = join(folder, "endless");
+  const url = new URL(`${feed}/Tamberlyn%20Setup.run?v=2`);
+  const download = downloadInstaller({ url, folder: endless, most: 100_000, onProgress() {} });
+  await expect(download).rejects.toThrow("too large");
+  sendInstaller = whole;
+  expect(readdirSync(endless)).toEqual([]);
 });

@@ -9,6 +9,8 @@ const PROGRESS_EVERY_MS = 200;
 const CHECK_TIMEOUT_MS = 30_000;
 /** A download ends when nothing has come for this long, however large it is. */
 const SILENCE_MS = 60_000;
+/** Far more than the program has. What never ends would fill the disk. */
+const LARGEST_INSTALLER = 2_000_000_000;
 
 async function get(url: URL, signal: AbortSignal): Promise<Response> {
   const response = await fetch(url, { headers: { "cache-control": "no-cache" }, signal });
@@ -42,11 +44,14 @@ export interface Download {
   folder: string;
   /** In base64. */
   sha512?: string;
+  /** In bytes. */
+  most?: number;
   onProgress(progress: UpdateProgress): void;
 }
 
 /** Gives the installer's path. Nothing lies there before all of it has come and is what the feed describes. */
-export async function downloadInstaller({ url, folder, sha512, onProgress }: Download): Promise<string> {
+export async function downloadInstaller(download: Download): Promise<string> {
+  const { url, folder, sha512, most = LARGEST_INSTALLER, onProgress } = download;
   const path = join(folder, fileName(url));
   const part = `${path}.part`;
   const silence = new AbortController();
@@ -57,8 +62,11 @@ export async function downloadInstaller({ url, folder, sha512, onProgress }: Dow
     if (!body) throw new Error("The update server sent no installer");
     mkdirSync(folder, { recursive: true, mode: 0o700 });
     const check = async function* (chunks: AsyncIterable<Uint8Array>) {
+      let size = 0;
       for await (const chunk of chunks) {
         timer.refresh();
+        size += chunk.length;
+        if (size > most) throw new Error("What the update server sends is too large for an installer");
         hash.update(chunk);
         yield chunk;
       }

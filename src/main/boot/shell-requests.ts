@@ -1,8 +1,8 @@
 import { desktop, type HandlerRegistry } from "../../shell";
 import { bestEffort } from "../best-effort";
-import { openExternalUrl } from "../egress/egress";
 import { log } from "../egress/log";
 import { answerPages } from "../ipc-handlers/answer-pages";
+import { openAddress } from "../links/open-address";
 import { applyThemeChrome } from "../windows/main-window";
 import { keepThemeMode } from "../windows/theme-chrome-mode";
 import { getBootMetrics } from "./boot-metrics";
@@ -36,7 +36,7 @@ export function registerShellRequests(registry: HandlerRegistry): void {
       return;
     }
     const { protocol } = new URL(url);
-    if (protocol === "https:" || protocol === "http:") return openExternalUrl(url);
+    if (protocol === "https:" || protocol === "http:") return void openAddress(url);
     log.warn("[qor-desktop] Blocked open-external with protocol:", protocol);
   });
 }

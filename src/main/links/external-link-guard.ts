@@ -1,10 +1,10 @@
 import { analyzeLink, type LinkAnalysis } from "../../shared/link-safety";
 import { messageOf } from "../../shared/message-of";
 import { desktop, type HandlerRegistry, type MessageBoxOptions, type Shell, type ShellWindow } from "../../shell";
-import { openExternalUrl } from "../egress/egress";
 import { ENGINE_URL } from "../egress/engine-url";
 import { log } from "../egress/log";
 import { answerPages } from "../ipc-handlers/answer-pages";
+import { openAddress } from "./open-address";
 
 export const MAX_URL = 8192;
 const MAX_TEXT = 300;
@@ -53,16 +53,15 @@ export async function openExternalConfirmed(
     return false;
   }
   try {
+    const parent = window && !window.isDestroyed() ? window : null;
     if (analysis.needsConfirm) {
-      const parent = window && !window.isDestroyed() ? window : null;
       const answer = await desktop().showMessageBox(buildConfirmOptions(analysis), parent);
       if (answer !== BUTTONS.indexOf("Open link")) {
         log.info(`[qor-desktop] External link declined: ${analysis.host}`);
         return false;
       }
     }
-    await openExternalUrl(analysis.href);
-    return true;
+    return await openAddress(analysis.href, parent);
   } catch (error) {
     log.warn("[qor-desktop] External link open failed:", messageOf(error));
     return false;

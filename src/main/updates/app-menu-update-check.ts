@@ -1,19 +1,14 @@
 import { isNewerVersion } from "../../shared/newer-version";
 import { desktop, type MessageBoxOptions } from "../../shell";
 import { failureSentence } from "../egress/failure-sentence";
-import { openMenuLink } from "../links/app-menu-link";
+import { openAddress } from "../links/open-address";
 import { RELEASES_PAGE_URL } from "../store/app-settings";
-import { mainAppWindow } from "../windows/main-app-window";
+import { askOver, mainAppWindow } from "../windows/main-app-window";
 import { downloadUpdate } from "./auto-updater";
 
 export async function checkForUpdatesFromMenu(): Promise<void> {
   const { app, updates } = desktop();
-  const ask = (box: MessageBoxOptions) => {
-    const window = mainAppWindow();
-    // Whoever asked in the tray may have it on the taskbar or below other windows.
-    if (window?.isVisible()) window.focus();
-    return desktop().showMessageBox(box, window);
-  };
+  const ask = (box: MessageBoxOptions) => askOver(mainAppWindow(), box);
   try {
     updates.autoDownload = false;
     const latest = (await updates.checkForUpdates())?.version;
@@ -32,7 +27,7 @@ export async function checkForUpdatesFromMenu(): Promise<void> {
       cancelId: 2,
     });
     if (choice === 0) downloadUpdate();
-    if (choice === 1) await openMenuLink(`${RELEASES_PAGE_URL}/tag/v${latest}`);
+    if (choice === 1) await openAddress(`${RELEASES_PAGE_URL}/tag/v${latest}`);
   } catch (error) {
     await ask({
       type: "error",

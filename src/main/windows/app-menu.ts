@@ -1,6 +1,6 @@
 import { desktop, type MenuItem } from "../../shell";
 import { ENGINE_URL } from "../egress/engine-url";
-import { openMenuLink } from "../links/app-menu-link";
+import { openAddress } from "../links/open-address";
 import { RELEASES_PAGE_URL } from "../store/app-settings";
 import { checkForUpdatesFromMenu } from "../updates/app-menu-update-check";
 import { getMainWindow } from "./main-window";
@@ -47,10 +47,10 @@ export function setupAppMenu(): void {
     {
       label: "Help",
       submenu: [
-        { label: "View Changelog", click: () => void openMenuLink(RELEASES_PAGE_URL) },
-        { label: "Download Latest Installer", click: () => void openMenuLink(`${RELEASES_PAGE_URL}/latest`) },
+        { label: "View Changelog", click: () => void openAddress(RELEASES_PAGE_URL) },
+        { label: "Download Latest Installer", click: () => void openAddress(`${RELEASES_PAGE_URL}/latest`) },
         separator,
-        { label: "Open Web UI", click: () => void openMenuLink(ENGINE_URL) },
+        { label: "Open Web UI", click: () => void openAddress(ENGINE_URL) },
         separator,
         { label: `About Tamberlyn v${desktop().app.version}`, click: showAbout },
       ],

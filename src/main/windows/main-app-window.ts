@@ -1,4 +1,4 @@
-import { desktop, type ShellWindow } from "../../shell";
+import { desktop, type MessageBoxOptions, type ShellWindow } from "../../shell";
 
 /** The window that hosts the navigation listeners, wherever the tray popover stands in the list. */
 export function mainAppWindow(): ShellWindow | null {
@@ -14,4 +14,10 @@ export function focusMainWindow(): void {
   if (window.isMinimized()) window.restore();
   window.show();
   window.focus();
+}
+
+/** Whoever has chosen something in the tray may have the window on the taskbar or below others. */
+export function askOver(window: ShellWindow | null, box: MessageBoxOptions): Promise<number> {
+  if (window?.isVisible()) window.focus();
+  return desktop().showMessageBox(box, window);
 }

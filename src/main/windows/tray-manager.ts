@@ -2,7 +2,7 @@ import { desktop, type MenuItem, type ShellWindow, type Tray } from "../../shell
 import { bestEffort } from "../best-effort";
 import { endsAtQuit } from "../boot/lifetimes";
 import { ENGINE_URL } from "../egress/engine-url";
-import { openMenuLink } from "../links/app-menu-link";
+import { openAddress } from "../links/open-address";
 import { assetPath, RELEASES_PAGE_URL } from "../store/app-settings";
 import { checkForUpdatesFromMenu } from "../updates/app-menu-update-check";
 import { mainAppWindow } from "./main-app-window";
@@ -46,10 +46,10 @@ function trayMenu(mainWindow: ShellWindow | null, totalUnread: number): MenuItem
         mainWindow.focus();
       },
     },
-    { label: "Open Web UI", click: () => void openMenuLink(ENGINE_URL) },
+    { label: "Open Web UI", click: () => void openAddress(ENGINE_URL) },
     { type: "separator" },
     { label: "Check for Updates…", click: () => void checkForUpdatesFromMenu() },
-    { label: "View Changelog", click: () => void openMenuLink(RELEASES_PAGE_URL) },
+    { label: "View Changelog", click: () => void openAddress(RELEASES_PAGE_URL) },
     { label: `v${app.version}`, enabled: false },
     { type: "separator" },
     { label: "Quit", click: () => app.quit() },

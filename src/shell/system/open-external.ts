@@ -17,12 +17,13 @@ export function openExternal(address: string): Promise<void> {
   return new Promise((resolve, reject) => {
     const child = spawn(program, args, { env: childEnvironment(), stdio: "ignore", detached: true, windowsHide: true });
     const timer = setTimeout(resolve, STILL_RUNNING_MS);
-    child.on("error", reject);
-    child.on("exit", (code) => {
+    const end = (code: number | null) => {
       clearTimeout(timer);
       if (code === 0) resolve();
-      else reject(new Error("The system has no program that opens this address"));
-    });
+      else reject(new Error("The system has no program that opens this address."));
+    };
+    child.on("error", () => end(null));
+    child.on("exit", end);
     child.unref();
   });
 }

@@ -2,7 +2,7 @@ import { goTo } from "@core";
 import type { QorBridge, RendererAuth } from "@shared/bridge";
 import { act, render, screen, waitFor } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
-import { afterAll, beforeEach, describe, expect, it, vi } from "vitest";
+import { afterAll, beforeEach, describe, expect, it, onTestFinished, vi } from "vitest";
 import { held, startFakeEngine } from "../../core/session/testing/fake-engine";
 import { installFakeHost } from "../../core/session/testing/fake-host";
 
@@ -168,6 +168,24 @@ it.each(["before", "after"])("shows the main screen whole at once, when its data
     answers.release();
   }
   expect(await firstShown).toEqual([[expect.anything()], [expect.anything()]]);
+});
+
+it("tells of tasks on every screen, as long as somebody is signed in", async () => {
+  vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout", "setInterval", "clearInterval"], shouldAdvanceTime: true });
+  onTestFinished(() => void vi.useRealTimers());
+  const polls = () => engine.requests.filter(({ path }) => path.startsWith("/api/crewline/notifications")).length;
+  await openFor("user", "#/files");
+  const before = polls();
+  await act(() => vi.advanceTimersByTimeAsync(5000));
+  await waitFor(() => expect(polls()).toBe(before + 1));
+  act(() => goTo("/missions"));
+  await act(() => vi.advanceTimersByTimeAsync(30_000));
+  await waitFor(() => expect(polls()).toBe(before + 2));
+
+  const { clearUserAuth } = await import("../../core/session");
+  act(clearUserAuth);
+  await act(() => vi.advanceTimersByTimeAsync(60_000));
+  expect(polls()).toBe(before + 2);
 });
 
 it("closes a document when the session of its reader ends", async () => {

@@ -8,6 +8,7 @@ import { useShownTask } from "../../crewline";
 import { WORK_PAGES } from "../../work";
 import { ArtifactViewerHost } from "../artifact-viewer";
 import { appSearchSlot, CommandPalette } from "../search";
+import { Notices } from "../shell/notices";
 import { NavigationBridge } from "./navigation-bridge";
 import { AppRoutes } from "./routes";
 import { StartupGate } from "./startup-gate";
@@ -51,6 +52,7 @@ export const MainTree = () => (
       <ShownNotice />
       <StartupGate>
         <AppRoutes />
+        <Notices />
       </StartupGate>
       <ToastHost />
     </ErrorBoundary>

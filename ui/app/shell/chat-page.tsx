@@ -8,8 +8,6 @@ import { missionParts, WORK_PAGES } from "../../work";
 import { useAgents } from "./model/use-agents";
 import { useUnreadCounts } from "./model/use-unread-counts";
 import { NewLookShell } from "./new-look/new-look-shell";
-import { useCrewlineNotificationsPoller } from "./notices";
-import { useRunNotifier } from "./notices/use-run-notifier";
 
 missionSlot.parts = missionParts;
 appSlot.parts = appParts;
@@ -34,8 +32,6 @@ export function ChatPage() {
   // The shell shows them. They are asked for together with the agents, for which it waits.
   useLoaded("all", CHANNELS);
   useLoaded("all", DIRECT_MESSAGES);
-  useCrewlineNotificationsPoller();
-  useRunNotifier();
 
   // The classic look has nothing to show without an agent.
   if (loading || (agentList.isAwaited && mode === "classic")) return <Loading />;

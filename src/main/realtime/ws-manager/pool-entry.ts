@@ -36,6 +36,10 @@ export interface ChannelPoolEntry {
   pulseTimer: TimerHandle | null;
   /** Runs from a command until the other side has shown that it is there. */
   answerTimer: TimerHandle | null;
+  /** The number of the ping whose answer ends that wait. */
+  lastPing: number;
+  /** What the longest text before it may need on a slow line, in ms. */
+  timeToArrive: number;
   /** When something last came on the socket. */
   heardAt: number;
   /** The status with which the server refused the socket. */

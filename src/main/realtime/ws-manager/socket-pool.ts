@@ -100,6 +100,8 @@ export class SocketPool {
       healthyTimer: null,
       pulseTimer: null,
       answerTimer: null,
+      lastPing: 0,
+      timeToArrive: 0,
       heardAt: Number.NEGATIVE_INFINITY,
       upgradeStatus: null,
       retryAfterMs: null,

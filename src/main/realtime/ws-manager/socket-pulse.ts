@@ -52,32 +52,37 @@ export function keepPulse(entry: ChannelPoolEntry, clock: Clock): void {
   entry.pulseTimer = clock.setTimer(beat, entry.slug === getActiveChannel() ? SHOWN_PING_MS : PING_INTERVAL_MS);
 }
 
-const SENT = "sent";
-
 /**
  * What goes into a dead connection is lost, so with a command the next ping cannot wait for its turn. This is called just
  * before the command goes out, with each beat, and when another connection has died. On a slow line the answer to a ping
  * behind a long text takes as long as the text, so another one before it tells whether the other side is there at all.
+ * Each has a number: a long text takes over the wait that it finds, which then ends with its own answer.
  */
 export function expectAnswer(entry: ChannelPoolEntry, clock: Clock, sent?: unknown): void {
   const socket = entry.ws;
-  if (!socket || entry.answerTimer !== null) return;
+  const isWaiting = entry.answerTimer !== null;
+  const needed = timeToSend(sent);
+  if (!socket || (isWaiting && !needed)) return;
+  if (needed) socket.ping();
+  const ping = ++entry.lastPing;
+  queueMicrotask(() => socket.ping(String(ping)));
+  entry.timeToArrive = Math.max(needed, isWaiting ? entry.timeToArrive : 0);
+  if (isWaiting) return;
+
   const waitFrom = (start: number, patience: number) => {
     const judge = () =>
-      entry.heardAt > start ? waitFrom(entry.heardAt, ANSWER_TIMEOUT_MS + timeToSend(sent)) : socket.terminate();
+      entry.heardAt > start ? waitFrom(entry.heardAt, ANSWER_TIMEOUT_MS + entry.timeToArrive) : socket.terminate();
     entry.answerTimer = clock.setTimer(judge, start + patience - clock.now());
   };
   // The first answer may come within this millisecond.
   waitFrom(clock.now() - 1, ANSWER_TIMEOUT_MS);
   const settle = (answer: Buffer) => {
-    if (String(answer) !== SENT) return;
+    if (String(answer) !== String(entry.lastPing)) return;
     socket.off("pong", settle);
     clock.clearTimer(entry.answerTimer);
     entry.answerTimer = null;
   };
   socket.on("pong", settle);
-  if (timeToSend(sent)) socket.ping();
-  queueMicrotask(() => socket.ping(SENT));
 }
 
 /** Resolves when the other side has shown that it is there. When it has not, the socket ends, and nobody waits any more. */

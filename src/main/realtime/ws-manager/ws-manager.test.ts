@@ -559,21 +559,29 @@ describe("what is written without a connection", () => {
     expect(getOfflineQueue()).toEqual([]);
   });
 
-  it("has the time that a long text needs on a slow line, and is not sent again meanwhile", async () => {
-    await connect();
-    server.answersPings = false;
-    const { socket } = server.latest("general");
-    socket.once("ping", () => socket.pong());
-    pool.sendToChannel("general", message("x".repeat(90_000), "k-1"));
-    await clock.pass(190 * second);
-    expect(server.sockets).toHaveLength(1);
-    expect(server.latest("general").received).toHaveLength(1);
-    await clock.pass(10 * second);
-    expect(server.sockets).toHaveLength(2);
-    // Where nobody answers at all, the connection has died.
-    await clock.pass(17 * second);
-    expect(server.sockets).toHaveLength(3);
-  });
+  it.each([
+    ["nothing", []],
+    ["something short whose answer is still on its way", [{ type: "typing" }]],
+  ])(
+    "has the time that a long text needs on a slow line behind %s, and is not sent again meanwhile",
+    async (_, before) => {
+      await connect();
+      server.answersPings = false;
+      const { socket, received } = server.latest("general");
+      socket.once("ping", (data) => socket.pong(data));
+      for (const command of before) pool.sendToChannel("general", command);
+      await Promise.resolve();
+      pool.sendToChannel("general", message("x".repeat(90_000), "k-1"));
+      await clock.pass(190 * second);
+      expect(server.sockets).toHaveLength(1);
+      expect(received).toHaveLength(before.length + 1);
+      await clock.pass(10 * second);
+      expect(server.sockets).toHaveLength(2);
+      // Where nobody answers at all, the connection has died.
+      await clock.pass(17 * second);
+      expect(server.sockets).toHaveLength(3);
+    },
+  );
 
   it("is a reaction, a deletion or a form too: they come again after a dead connection and another start, until the engine has them", async () => {
     await connect();

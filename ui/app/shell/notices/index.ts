@@ -1,1 +1,1 @@
-export { useCrewlineNotificationsPoller } from "./use-crewline-notifications-poller";
+export { Notices } from "./notices";

@@ -6,7 +6,7 @@ import { runWhileVisible } from "./run-while-visible";
 const FIRST_MS = 4000;
 const EVERY_MS = 30_000;
 
-/** Tells the user what is new on the tasks that they follow. The shell mounts it once. */
+/** Tells the user what is new on the tasks that they follow. */
 export function useCrewlineNotificationsPoller(): void {
   useEffect(() => {
     if (!isCrewlineConfigured()) return;

@@ -42,6 +42,8 @@ function createRunPoll(isStopped: () => boolean): () => Promise<void> {
     );
 
   return async () => {
+    // The administrator's secret may have been entered meanwhile, or have run out.
+    if (!canActAsAdmin()) return;
     const runs = await requestJson("/api/admin/executions?limit=40", { headers: adminHeaders(), parse: parseRuns });
     if (isStopped()) return;
     const notices = pickRunNotices(updateUnseenRuns(runs), {
@@ -60,9 +62,7 @@ function createRunPoll(isStopped: () => boolean): () => Promise<void> {
   };
 }
 
-/** Keeps an administrator up to date on the agents' runs. The shell mounts it once. */
+/** Keeps an administrator up to date on the agents' runs. */
 export function useRunNotifier(): void {
-  useEffect(() => {
-    if (canActAsAdmin()) return runWhileVisible(createRunPoll, { firstMs: FIRST_MS, everyMs: EVERY_MS });
-  }, []);
+  useEffect(() => runWhileVisible(createRunPoll, { firstMs: FIRST_MS, everyMs: EVERY_MS }), []);
 }
