@@ -7,6 +7,8 @@ configure({ asyncUtilTimeout: 20_000 });
 // What jsdom has not.
 if (!Reflect.get(globalThis, "CSS"))
   Reflect.set(globalThis, "CSS", { escape: (text: string) => text.replace(/[^\w-]/g, "\\$&") });
+URL.createObjectURL = () => "blob:file";
+URL.revokeObjectURL = () => {};
 Reflect.set(globalThis, "requestIdleCallback", setTimeout);
 Reflect.set(globalThis, "cancelIdleCallback", clearTimeout);
 // Browsers answer with a promise, which an effect or a ref must not hand on as its clean-up.

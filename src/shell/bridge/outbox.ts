@@ -2,6 +2,14 @@
 const FULL_PARCEL = 64 * 1024;
 /** What a page that has fallen behind is sent at most before it answers. */
 const MOST_UNDER_WAY = 64;
+/** In characters. The page stands still while it takes one, and answers its user before the next. */
+const PIECE = 128 * 1024;
+
+function piecesOf(text: string): string[] {
+  const pieces: string[] = [];
+  for (let at = 0; at < text.length; at += PIECE) pieces.push(text.slice(at, at + PIECE));
+  return pieces;
+}
 
 /** The messages of one document, which reach it in their order and many at a time. */
 export class Outbox {
@@ -9,6 +17,8 @@ export class Outbox {
   private size = 0;
   private underWay = 0;
   private isAwaited = false;
+  /** A parcel of several pieces that is on its way. All others keep behind it. */
+  private long: Promise<void> | null = null;
 
   /** `deliver` runs an expression in the document. */
   constructor(
@@ -43,12 +53,22 @@ export class Outbox {
 
   private send(parcel: string): void {
     this.underWay++;
-    // JSON is full of double quotes, which between single ones need no further signs.
-    const literal = /[\\']/.test(parcel) ? parcel.replace(/[\\']/g, "\\$&") : parcel;
-    const settle = () => {
+    const pieces = piecesOf(`[${parcel}]`);
+    const sending = this.long ? this.long.then(() => this.sendPieces(pieces)) : this.sendPieces(pieces);
+    if (this.long || pieces.length > 1) this.long = sending;
+    void sending.then(() => {
+      if (this.long === sending) this.long = null;
       this.underWay--;
       if (!this.underWay) this.flush();
-    };
-    this.deliver(`${this.receiver}('[${literal}]')`).then(settle, settle);
+    });
+  }
+
+  private async sendPieces(pieces: readonly string[]): Promise<void> {
+    for (const [place, piece] of pieces.entries()) {
+      // JSON is full of double quotes, which between single ones need no further signs.
+      const literal = /[\\']/.test(piece) ? piece.replace(/[\\']/g, "\\$&") : piece;
+      const isLast = place === pieces.length - 1;
+      await this.deliver(`${this.receiver}('${literal}', ${isLast})`).catch(() => {});
+    }
   }
 }

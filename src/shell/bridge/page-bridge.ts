@@ -34,13 +34,13 @@ type MakeCodec = (toBase64: (bytes: Uint8Array) => string, fromBase64: (text: st
 
 /**
  * Runs in every document before its own scripts, as text, so it may use nothing from outside itself. Gives the function
- * that takes the host's messages.
+ * that takes the host's messages, a long parcel of them piece by piece.
  */
 export function installBridge(
   page: BridgePage,
   setup: BridgeSetup,
   makeCodec: MakeCodec,
-): ((text: string) => void) | null {
+): ((piece: string, isLast: boolean) => void) | null {
   const send = page[setup.binding];
   delete page[setup.binding];
   // A document that the page made itself came past the guard of its navigation.
@@ -113,7 +113,12 @@ export function installBridge(
     return null;
   };
 
-  return (text) => {
+  let begun = "";
+  return (piece, isLast) => {
+    begun += piece;
+    if (!isLast) return;
+    const text = begun;
+    begun = "";
     for (const message of codec.decode<ToPage[]>(text)) {
       if (message[0] === "push" || message[0] === "held") {
         const all = [...(listeners.get(message[1]) ?? [])];

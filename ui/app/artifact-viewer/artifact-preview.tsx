@@ -1,7 +1,6 @@
-import { LoadedImage, useLoaded } from "@core";
-import { lazy, Suspense, useEffect, useState } from "react";
+import { LoadedImage, useFileAddress, useLoaded } from "@core";
+import { lazy, Suspense } from "react";
 import { type ArtifactViewMode, ChannelMarkdown, PlainText, SandboxedPreviewFrame } from "../../agents";
-import { fileBehind } from "../root/is-animated";
 import { loadPreview } from "./artifact-content";
 import { ArtifactFailure } from "./artifact-failure";
 
@@ -42,15 +41,5 @@ export function ArtifactPreview({ id, title, mode }: ArtifactPreviewProps) {
 }
 
 function PictureOf({ file, title }: { file: Blob; title: string }) {
-  const [address, setAddress] = useState<string>();
-  useEffect(() => {
-    const made = URL.createObjectURL(file);
-    fileBehind.set(made, file);
-    setAddress(made);
-    return () => {
-      fileBehind.delete(made);
-      URL.revokeObjectURL(made);
-    };
-  }, [file]);
-  return address && <LoadedImage src={address} alt={title} data-asked-for="" />;
+  return <LoadedImage src={useFileAddress(file)} alt={title} data-asked-for="" />;
 }

@@ -1,7 +1,4 @@
-import { API_BASE, bytesOfDataUrl, perUser } from "@core";
-
-/** What stands behind "blob:" addresses: the page may show them, but not read them. */
-export const fileBehind = new Map<string, Blob>();
+import { API_BASE, bytesOfDataUrl, fileBehind, perUser } from "@core";
 
 const LONGEST_READING = 5000;
 
@@ -18,7 +15,7 @@ const BEGINNINGS = Object.entries({
 
 /** All of a picture, or no more than its beginning; null where the page can't read it. */
 async function contentOf(address: string, most?: number): Promise<Blob | null> {
-  const file = fileBehind.get(address);
+  const file = fileBehind(address);
   if (file) return file;
   if (address.startsWith("data:")) return new Blob([bytesOfDataUrl(address, most)]);
   if (!address.startsWith(`${API_BASE}/`)) return null;

@@ -1,5 +1,9 @@
+import { fileBehind } from "@core";
+
 /** Saves a file of the engine's. A link alone would open it: the browser takes `download` only for the page's own files. */
 export async function saveFile(url: string, fileName: string): Promise<void> {
+  const own = fileBehind(url);
+  if (own) return saveBlob(own, fileName);
   const answer = await fetch(url);
   if (!answer.ok) throw new Error(`HTTP ${answer.status}`);
   saveBlob(await answer.blob(), fileName);

@@ -66,12 +66,12 @@ function createDraft(key?: string): ComposerDraft {
   const opening = keeper?.load(bringImage).then(() => keeper.change(content.getState().images));
   /** Files that are being read. */
   let reading: Promise<void> | null = null;
-  const attach = async (files: Iterable<File>) => {
-    // A file that only claims to be an image is left out, like any other.
-    const read = attachableImages(files).map((file) => readImage(file).catch(() => null));
-    // In the order in which they were chosen, whichever is read first.
-    for (const one of read) {
-      const image = await one;
+  /** In the order in which they were chosen, one by one: the page stands still while the browser hands one over. */
+  const read = async (files: readonly File[]) => {
+    await reading;
+    for (const file of files) {
+      // A file that only claims to be an image is left out, like any other.
+      const image = await readImage(file).catch(() => null);
       if (image) changeImages((before) => [...before, image]);
     }
   };
@@ -99,7 +99,7 @@ function createDraft(key?: string): ComposerDraft {
       return images;
     },
     attach(files) {
-      const all = Promise.all([reading, attach(files)]).then(() => {
+      const all = read(attachableImages(files)).then(() => {
         if (reading === all) reading = null;
       });
       reading = all;

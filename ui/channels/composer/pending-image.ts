@@ -38,12 +38,13 @@ const readAsDataUrl = (file: File) =>
 
 /** Fails for a file that is no image, whatever it calls itself. */
 export async function readImage(file: File): Promise<PendingImage> {
-  const preview = await readAsDataUrl(file);
   const image = new Image();
-  await new Promise((resolve, reject) => {
+  const address = URL.createObjectURL(file);
+  const isLoaded = new Promise((resolve, reject) => {
     image.onload = resolve;
     image.onerror = reject;
-    image.src = preview;
+    image.src = address;
   });
-  return { file, preview, width: image.naturalWidth, height: image.naturalHeight };
+  await isLoaded.finally(() => URL.revokeObjectURL(address));
+  return { file, preview: await readAsDataUrl(file), width: image.naturalWidth, height: image.naturalHeight };
 }

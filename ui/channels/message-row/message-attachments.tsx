@@ -1,13 +1,23 @@
-import { API_BASE, Button, formatFileSize, Icon, LoadedImage, shownText } from "@core";
+import { API_BASE, Button, bytesOfDataUrl, formatFileSize, Icon, LoadedImage, shownText, useFileAddress } from "@core";
 import { File, Image } from "lucide-react";
-import { useReducer, useState } from "react";
+import { useMemo, useReducer, useState } from "react";
 import { SafeLink } from "../../agents";
+import { ImageLightbox } from "../blocks";
 import { isPictureType } from "../files/channel-files";
 import type { MessageAttachment, Skin } from "../record";
 
 export const attachmentUrl = (id: string): string => `${API_BASE}/api/channels/attachment/${encodeURIComponent(id)}`;
+
 /** A picture that is still on its way goes by its own content. */
-export const pictureUrl = (id: string): string => (id.startsWith("data:image/") ? id : attachmentUrl(id));
+function usePictureUrl({ id, fileType, file }: MessageAttachment): string | undefined {
+  const isOnItsWay = id.startsWith("data:image/");
+  const own = useMemo(
+    () => (isOnItsWay ? (file ?? new Blob([bytesOfDataUrl(id)], { type: fileType })) : undefined),
+    [isOnItsWay, file, id, fileType],
+  );
+  const address = useFileAddress(own);
+  return isOnItsWay ? address : attachmentUrl(id);
+}
 
 const isImage = ({ fileType }: MessageAttachment) => !fileType || isPictureType(fileType);
 
@@ -29,6 +39,7 @@ interface PictureProps {
 
 /** One that can't be shown here, or is too large to, stands there as other files do; it still opens. */
 function Picture({ file, isNew, onOpen }: PictureProps) {
+  const url = usePictureUrl(file);
   const [isBroken, setBroken] = useState(false);
   if (isBroken) {
     return (
@@ -41,7 +52,7 @@ function Picture({ file, isNew, onOpen }: PictureProps) {
     <figure className="shot">
       <button type="button" onClick={onOpen}>
         <LoadedImage
-          src={pictureUrl(file.id)}
+          src={url}
           alt={shownText(file.fileName)}
           loading="lazy"
           width={file.width ?? undefined}
@@ -56,6 +67,11 @@ function Picture({ file, isNew, onOpen }: PictureProps) {
       )}
     </figure>
   );
+}
+
+/** One of them over the whole window. */
+export function PictureLightbox({ file, onClose }: Pick<PictureProps, "file"> & { onClose: () => void }) {
+  return <ImageLightbox url={usePictureUrl(file) ?? ""} fileName={file.fileName} onClose={onClose} />;
 }
 
 export interface MessageAttachmentsProps {

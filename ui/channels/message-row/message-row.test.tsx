@@ -286,12 +286,24 @@ it("shows pictures, but a drawing that could hold the window up only as a file",
   expect(screen.getByRole("link", { name: /^plan\.svg/ })).toBeTruthy();
 });
 
-it("shows a picture that was attached twice as often, also once it has arrived", () => {
+it("shows pictures that are on their way as files, twice if attached twice, and lets go of them once they have arrived", () => {
+  const shown = new Set<string>();
+  onTestFinished(() => void vi.restoreAllMocks());
+  vi.spyOn(URL, "createObjectURL").mockImplementation(() => {
+    const address = `blob:${shown.size}`;
+    shown.add(address);
+    return address;
+  });
+  vi.spyOn(URL, "revokeObjectURL").mockImplementation((address) => void shown.delete(address));
   const twins = (...ids: string[]) =>
     ids.map((id) => ({ id, fileName: "row.png", fileType: "image/png", fileSize: 9, width: null, height: null }));
-  const { change } = show({ attachments: twins("data:image/png;base64,A", "data:image/png;base64,A") });
+  const sources = () => screen.getAllByRole("img", { name: "row.png" }).map((picture) => picture.getAttribute("src"));
+  const { change } = show({ attachments: twins("data:image/png;base64,AA==", "data:image/png;base64,AA==") });
+  expect(sources()).toEqual([...shown]);
+  expect(shown.size).toBe(2);
   change({ attachments: twins("att_1", "att_2") });
-  expect(screen.getAllByRole("img", { name: "row.png" })).toHaveLength(2);
+  expect(sources()).toEqual([expect.stringMatching(/att_1$/), expect.stringMatching(/att_2$/)]);
+  expect(shown.size).toBe(0);
 });
 
 it("draws of a long text what shows, with its cards, and the rest when somebody asks for it", async () => {

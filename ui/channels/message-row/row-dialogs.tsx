@@ -1,12 +1,11 @@
 import { ConfirmDialog, cutText, showToast } from "@core";
 import { createCrewlineTask, showTask } from "../../crewline";
-import { ImageLightbox } from "../blocks";
 import { ForwardMessageDialog, SaveToListDialog } from "../forward";
 import { MemberProfileCard } from "../members";
 import { cleanMessageText, fileNamesOf, titleLineOf } from "../record";
 import { CrewlineTaskModal, messageTaskDescription } from "../task-dialog";
 import { automationSlot } from "./automation-slot";
-import { pictureUrl } from "./message-attachments";
+import { PictureLightbox } from "./message-attachments";
 import type { MessageRowProps } from "./message-row-props";
 import type { RowDialog } from "./row-state";
 
@@ -73,7 +72,7 @@ export function RowDialogs({ dialog, props, onClose }: RowDialogsProps) {
         />
       );
     case "image":
-      return <ImageLightbox url={pictureUrl(dialog.file.id)} fileName={dialog.file.fileName} onClose={onClose} />;
+      return <PictureLightbox file={dialog.file} onClose={onClose} />;
     case "profile":
       return (
         <MemberProfileCard

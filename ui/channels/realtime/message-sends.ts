@@ -25,8 +25,8 @@ import { attachmentOf, isUnsent, lastUnsent, type MessageAuthor, pictureOf, with
 /** While there is a connection, a send without acknowledgement or stored message has failed by then. */
 export const SEND_CONFIRM_TIMEOUT_MS = 30_000;
 
-/** `keptAs` is the name under which the host has it. */
-export type SentPicture = MessagePicture & { keptAs?: string | undefined };
+/** `keptAs` is the name under which the host has it, `file` what shows until it has arrived. */
+export type SentPicture = MessagePicture & { keptAs?: string | undefined; file?: Blob };
 
 export interface MessageSends {
   /** Gives the key under which it goes out. */
@@ -87,7 +87,7 @@ export function createMessageSends(slug: string, store: StoreApi<ChannelSocketSt
   ): void => {
     const { id, content, parentId, alsoSend, clientRequestId } = row;
     expectConfirmations();
-    const sent = pictures.map(({ keptAs, ...picture }) => ({
+    const sent = pictures.map(({ keptAs, file, ...picture }) => ({
       ...picture,
       content: (byName && keptAs) || picture.content,
     }));

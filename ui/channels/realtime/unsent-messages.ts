@@ -22,8 +22,8 @@ export const lastUnsent = perUser(new Map<string, ChannelMessage[]>());
 export const attachmentOf = ({ content, ...file }: MessagePicture): MessageAttachment => ({ id: content, ...file });
 
 /** The way back, for another attempt. What has an id of the engine's is there already. */
-export const pictureOf = ({ id, width, height, ...file }: MessageAttachment): MessagePicture[] =>
-  id.startsWith("data:") ? [{ ...file, content: id, width: width ?? 0, height: height ?? 0 }] : [];
+export const pictureOf = ({ id, width, height, file, ...picture }: MessageAttachment): MessagePicture[] =>
+  id.startsWith("data:") ? [{ ...picture, content: id, width: width ?? 0, height: height ?? 0 }] : [];
 
 const statusOf = ({ refused }: UnsentMessage) => (refused ? ("failed" as const) : ("sending" as const));
 

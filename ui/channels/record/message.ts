@@ -11,6 +11,8 @@ export interface MessageAttachment {
   /** Pixels; images only. */
   width?: number | null;
   height?: number | null;
+  /** What its author has chosen, as long as the engine doesn't have it. */
+  file?: Blob;
 }
 
 export interface MessageReaction {

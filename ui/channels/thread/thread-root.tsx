@@ -1,9 +1,9 @@
 import { authorDisplayName, formatMessageDateTime, messageDateTimeLabel, useMessageLabels } from "@core";
 import { useMemo, useState } from "react";
-import { ImageLightbox, parseBlockKit } from "../blocks";
+import { parseBlockKit } from "../blocks";
 import type { MessageRowContext } from "../list";
-import { AuthorAvatar, attachmentUrl } from "../message-row";
-import { MessageAttachments } from "../message-row/message-attachments";
+import { AuthorAvatar } from "../message-row";
+import { MessageAttachments, PictureLightbox } from "../message-row/message-attachments";
 import { MessageContent } from "../message-row/message-content";
 import type { ChannelMessage, MessageAttachment, Skin } from "../record";
 
@@ -43,9 +43,7 @@ export function ThreadRoot({ root, skin, handlers }: ThreadRootProps) {
         </div>
         {attachments.length > 0 && <MessageAttachments files={attachments} skin={skin} onOpenImage={setImage} />}
       </div>
-      {image && (
-        <ImageLightbox url={attachmentUrl(image.id)} fileName={image.fileName} onClose={() => setImage(null)} />
-      )}
+      {image && <PictureLightbox file={image} onClose={() => setImage(null)} />}
     </article>
   );
 }

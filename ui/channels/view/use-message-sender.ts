@@ -20,6 +20,7 @@ const pictureOf = (image: PendingImage): SentPicture => ({
   width: image.width,
   height: image.height,
   keptAs: keptName(image),
+  file: image.file,
 });
 
 /** Sends a message with its images. Resolves to those that the engine did not take; the rest goes out as written. */

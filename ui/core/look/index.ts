@@ -23,6 +23,7 @@ export * from "./date-format";
 export * from "./failure-text";
 export * from "./field";
 export * from "./field-note";
+export { fileBehind, useFileAddress } from "./file-address";
 export * from "./icon";
 export * from "./icon-button";
 export * from "./kbd";
