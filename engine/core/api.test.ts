@@ -92,3 +92,20 @@ test("whoever asks once for a long list has it before somebody who asks for it a
   expect(given).toBeLessThan(7);
   await Promise.all([first, ...greedy]);
 });
+
+test("somebody who asks for hundreds of long things in one moment leaves time for those who connect anew", async () => {
+  const { app, api } = openApi();
+  api.user("GET /long/:name", () => {
+    for (const end = performance.now() + 50; performance.now() < end; );
+    return {};
+  });
+  const ask = (name: number) => app.inject({ url: `/long/${name}`, headers: { authorization: "Bearer bo" } });
+  let isDone = false;
+  const answers = Promise.all(Array.from({ length: 10 }, (_, name) => ask(name))).then(() => {
+    isDone = true;
+  });
+  let turns = 0;
+  for (; !isDone; turns++) await nextTurn();
+  await answers;
+  expect(turns).toBeGreaterThan(500);
+});

@@ -194,8 +194,9 @@ export function createApi(app: FastifyInstance, { tokens, people, effort, change
           longestHead + lengthOf(request.raw, bodyLimit),
         );
         const question = `GET ${request.url}`;
-        await (caller ? turnOfPerson(caller.id) : strangers.next(`${route} ${lineOf(apart(request))}`));
         if (caller && method === "GET") await turnOfQuestion(caller.id, question);
+        // Last, as this measures what begins right after it.
+        await (caller ? turnOfPerson(caller.id) : strangers.next(`${route} ${lineOf(apart(request))}`));
         leave();
         // Somebody may have lost their rights while the last of the body was on its way.
         check?.(request);
