@@ -2,6 +2,7 @@ import { z } from "zod";
 import { NO_LONGER_MEMBER } from "../../src/shared/close-reasons";
 import { type Api, claimsOf } from "../core/api";
 import { Allowance } from "../core/limits/allowance";
+import { BodyRoom } from "../core/limits/body-room";
 import { holdsTooMany, mostValues } from "../core/limits/most-values";
 import { OneByOne } from "../core/limits/one-by-one";
 import { unitsIn } from "../core/limits/person-allowances";
@@ -21,12 +22,14 @@ const burst = 100;
 const refillPerSecond = 10;
 /** Who goes on after so many that were refused in a row is sent away. */
 const mostIgnored = 1000;
+/** What one person's frames may hold until their turn has come, on all their sockets. */
+const mostWaiting = 32 * 1024 * 1024;
 
 const anyFrame: z.ZodType<Frame> = z.looseObject({ type: z.string() });
 
 export function registerChannelSocket(api: Api, sockets: Sockets, engine: Engine): void {
   const tickets = new Tickets<{ channelId: string; claims: UserClaims }>(60);
-  const oneByOne = new OneByOne();
+  const turns = { line: new OneByOne(), room: new BodyRoom(mostWaiting) };
 
   const memberOf = (channel: Channel | undefined, userId: string): Channel => {
     if (channel?.status !== "active") throw notFound("channel");
@@ -60,7 +63,7 @@ export function registerChannelSocket(api: Api, sockets: Sockets, engine: Engine
           signIn: signInOf(ticket.claims),
           socket,
         };
-        attach(engine, oneByOne, connection, channel, person, since === null ? null : Number(since));
+        attach(engine, turns, connection, channel, person, since === null ? null : Number(since));
       };
     },
   });
@@ -68,7 +71,7 @@ export function registerChannelSocket(api: Api, sockets: Sockets, engine: Engine
 
 function attach(
   engine: Engine,
-  oneByOne: OneByOne,
+  { line, room }: { line: OneByOne; room: BodyRoom },
   connection: Connection,
   channel: Channel,
   person: Person,
@@ -105,9 +108,12 @@ function attach(
       changes.take(person.id);
     }
     // Somebody has a socket in each of their channels, and could send something long on all of them in one moment.
+    if (!room.hasRoom(person.id, data.length)) return socket.close(4029, "too many frames");
+    const leave = room.hold(person.id, data.length);
     socket.pause();
-    await oneByOne.next(person.id);
+    await line.next(person.id);
     socket.resume();
+    leave();
     if (engine.closing.aborted) return;
     engine.effort.count(person.id, () => {
       const frame = readFrame(String(data));
@@ -148,7 +154,7 @@ function attach(
   };
   // Whoever comes back does so in all channels at once, and may have missed much in each.
   const inTurn = () => engine.effort.count(person.id, join);
-  const turn = oneByOne.next(person.id);
+  const turn = line.next(person.id);
   if (turn) void turn.then(inTurn);
   else inTurn();
 }

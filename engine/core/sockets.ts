@@ -3,6 +3,7 @@ import type { Socket } from "node:net";
 import type { Duplex } from "node:stream";
 import { type WebSocket, WebSocketServer } from "ws";
 import { crumbsOf, floodsWithCrumbs } from "./limits/crumbs";
+import { readInTurns } from "./limits/read-in-turns";
 import { holdUntilRead, SlowConnections } from "./limits/slow-connections";
 import { Refusal } from "./refusal";
 import { crossOriginHeaders } from "./server";
@@ -72,6 +73,7 @@ export class Sockets {
     let length = 0;
     stream.on("data", (piece: Buffer) => {
       if (floodsWithCrumbs(stream, piece.length, crumbsOf.socket)) return void stream.destroy();
+      readInTurns(socket, piece.length);
       length += piece.length;
       if (length > shortFrame) this.unfinished.add(stream, piece.length);
     });

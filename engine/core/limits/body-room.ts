@@ -14,11 +14,14 @@ export class BodyRoom {
 
   constructor(private readonly most = usualRoom) {}
 
+  hasRoom(personId: string, length: number): boolean {
+    return (this.held.get(personId) ?? 0) + length <= this.most;
+  }
+
   /** Keeps room until what it returns is called. */
   hold(personId: string, length: number): () => void {
-    const held = (this.held.get(personId) ?? 0) + length;
-    if (held > this.most) throw new Refusal(429, "That was a lot at once. Try again in a moment.");
-    this.held.set(personId, held);
+    if (!this.hasRoom(personId, length)) throw new Refusal(429, "That was a lot at once. Try again in a moment.");
+    this.held.set(personId, (this.held.get(personId) ?? 0) + length);
     return () => {
       const left = (this.held.get(personId) ?? 0) - length;
       if (left > 0) this.held.set(personId, left);
