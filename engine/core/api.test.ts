@@ -1,4 +1,4 @@
-import { setImmediate as nextTurn } from "node:timers/promises";
+import { setImmediate as nextTurn, setTimeout as sleep } from "node:timers/promises";
 import { expect, test } from "vitest";
 import { createApi } from "./api";
 import { Effort } from "./limits/effort";
@@ -108,4 +108,13 @@ test("somebody who asks for hundreds of long things in one moment leaves time fo
   for (; !isDone; turns++) await nextTurn();
   await answers;
   expect(turns).toBeGreaterThan(500);
+});
+
+test("thousands of empty records count for what they take in memory, as long as they lie there", async () => {
+  const { app, api } = openApi();
+  api.user("POST /question", () => sleep(1000, {}));
+  const payload = JSON.stringify(Array(49_000).fill({}));
+  const ask = async () => (await app.inject({ method: "POST", url: "/question", payload })).statusCode;
+  expect(new Set(await Promise.all(Array.from({ length: 40 }, ask)))).toEqual(new Set([200, 429]));
+  expect(await ask()).toBe(200);
 });

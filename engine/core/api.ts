@@ -6,6 +6,7 @@ import { BodyRoom, lengthOf } from "./limits/body-room";
 import { afterNewcomers } from "./limits/door";
 import type { Effort } from "./limits/effort";
 import { inTurns } from "./limits/in-turns";
+import { roomOf } from "./limits/most-values";
 import { OneByOne } from "./limits/one-by-one";
 import type { PersonAllowances } from "./limits/person-allowances";
 import { writtenAnswer } from "./limits/written-answer";
@@ -187,17 +188,10 @@ export function createApi(app: FastifyInstance, { tokens, people, effort, change
       const changesSomething = method !== "GET" && !url.endsWith("-ticket");
       const handle = async (request: FastifyRequest, reply: FastifyReply) => {
         const caller = callers.get(request);
-        if (caller) effort.add(caller.id, readingTime(request));
-        // Those who hung up wait as well.
-        const leave = line.hold(
-          caller?.id ?? programs.get(request) ?? "",
-          longestHead + lengthOf(request.raw, bodyLimit),
-        );
         const question = `GET ${request.url}`;
         if (caller && method === "GET") await turnOfQuestion(caller.id, question);
         // Last, as this measures what begins right after it.
         await (caller ? turnOfPerson(caller.id) : strangers.next(`${route} ${lineOf(apart(request))}`));
-        leave();
         // Somebody may have lost their rights while the last of the body was on its way.
         check?.(request);
         // Nobody reads it any more. What was to be changed is changed all the same.
@@ -250,7 +244,17 @@ export function createApi(app: FastifyInstance, { tokens, people, effort, change
         },
         // Also of a body that could not be read.
         onError: async (request) => done.get(request)?.(),
-        handler: (request, reply) => handle(request, reply).finally(done.get(request)),
+        handler: async (request, reply) => {
+          const caller = callers.get(request);
+          if (caller) effort.add(caller.id, readingTime(request));
+          const name = caller?.id ?? programs.get(request) ?? "";
+          // Those who hung up go on as well, and some agents answer for minutes.
+          const leave = line.hold(name, longestHead + roomOf(sentText(request)));
+          return handle(request, reply).finally(() => {
+            leave();
+            done.get(request)?.();
+          });
+        },
       });
     };
   }

@@ -44,7 +44,7 @@ function threadsOf(store: Store, channelId: string, source: "slack" | "web" | un
        SELECT root.n, count(reply.id) AS replies, max(reply.created_at) AS last_reply_at,
          EXISTS (SELECT 1 FROM records WHERE kind = 'topic' AND id = root.id AND data ->> 'pinned') AS pinned,
          coalesce(max(reply.created_at), root.created_at) AS spoken_at
-       FROM roots JOIN messages root ON root.id = roots.id LEFT JOIN messages reply ON reply.parent_id = root.id
+       FROM roots CROSS JOIN messages root ON root.id = roots.id LEFT JOIN messages reply ON reply.parent_id = root.id
        WHERE :source IS NULL OR (root.metadata ->> 'bridge' IS 'slack') = (:source = 'slack')
        GROUP BY root.id ORDER BY pinned DESC, spoken_at DESC LIMIT :count
      )

@@ -14,8 +14,8 @@ function endOfText(json: string, start: number): number {
   return json.length;
 }
 
-export function holdsTooMany(json: string, mostValues: number): boolean {
-  if (json.length <= Math.min(mostValues, deepest)) return false;
+/** How many values a text holds; more than all of them when these are nested too deep. */
+function valuesIn(json: string, most = Number.POSITIVE_INFINITY): number {
   let values = 0;
   let depth = 0;
   for (let at = 0; at < json.length; at++) {
@@ -26,7 +26,16 @@ export function holdsTooMany(json: string, mostValues: number): boolean {
       values++;
       depth++;
     } else if (mark === endOfBracket || mark === endOfBrace) depth--;
-    if (values > mostValues || depth > deepest) return true;
+    if (depth > deepest) return Number.POSITIVE_INFINITY;
+    if (values > most) return values;
   }
-  return false;
+  return values;
 }
+
+export const holdsTooMany = (json: string, mostValues: number): boolean =>
+  json.length > Math.min(mostValues, deepest) && valuesIn(json, mostValues) > mostValues;
+
+const roomOfValue = 64;
+
+/** The room in memory of what was read from a text: an empty record takes far more than its two letters. */
+export const roomOf = (json: string): number => json.length + valuesIn(json) * roomOfValue;
