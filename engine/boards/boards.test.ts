@@ -82,6 +82,19 @@ test("long texts keep nobody waiting who looks at all tasks: of descriptions, an
   expect(Math.max(...records.map(({ length }) => length))).toBeLessThan(10_000);
 });
 
+test("people's comments on a task have an end, and agents can still answer there", async () => {
+  const jonas = await signIn(await openSample(), "Jonas");
+  const { id } = (await boards(jonas, "POST", "/tasks", { title: "Oil the hinges" })).body.data;
+  const say = (content: string) => boards(jonas, "POST", `/comments/task/${id}`, { content });
+  const long = await Promise.all(Array.from({ length: 50 }, () => say("a".repeat(49_900))));
+  expect(new Set(long.map(({ status }) => status))).toEqual(new Set([200, 413]));
+  const short = (await say("@[agent:agt_solder|Solder] what can you do?")).body.data;
+  const comments = async () => (await boards(jonas, "GET", `/comments/task/${id}`)).body.data;
+  await expect.poll(async () => (await comments()).at(-1).authorType).toBe("agent");
+  const edited = await boards(jonas, "PUT", `/comments/${short.id}`, { content: "a".repeat(50_000) });
+  expect([edited.status, JSON.stringify(await comments()).length < 3_000_000]).toEqual([413, true]);
+});
+
 test("status and column move together, a closed task opens only when asked, and who acted is not told", async () => {
   const engine = await openSample();
   const [jonas, ines] = [await signIn(engine, "Jonas"), await signIn(engine, "Ines")];

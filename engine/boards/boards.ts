@@ -42,6 +42,9 @@ const longestBeginning = longestListed + 1;
 /** How far back people can look at what they were told, and at what became of a task. */
 const mostTold = 1000;
 
+/** Bytes up to which people can comment on a task, which whoever has it open reads again and again. */
+const mostCommented = 2 * 1024 * 1024;
+
 /** What else than notifications can tell of. */
 export type BoardEvent = "create" | "status" | "comment";
 
@@ -219,7 +222,7 @@ export class Boards {
     };
     return this.engine.store.write(() => {
       if (createdAt) this.comments.put(task.id, stored, createdAt);
-      else this.comments.putBounded(task.id, stored);
+      else this.keepComment(stored);
       const by = comment.authorId ? { id: comment.authorId, name: comment.authorName } : null;
       if (!createdAt) {
         this.notify(task, by, "comment", `${comment.authorName} wrote a comment.`, { commentId: stored.id });
@@ -228,6 +231,12 @@ export class Boards {
       }
       return stored;
     });
+  }
+
+  keepComment(comment: Comment): void {
+    // Whatever people have written, agents can still tell what they did.
+    const most = comment.authorType === "human" ? mostCommented : undefined;
+    this.comments.putBounded(comment.taskId, comment, most);
   }
 
   historyOf(task: Task): HistoryEvent[] {

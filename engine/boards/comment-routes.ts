@@ -51,7 +51,7 @@ export function registerTaskTalk(api: Api, engine: Engine): void {
 
   on("PUT /api/crewline/comments/:id", ({ person, params, body }) => {
     const comment = { ...own(person, params.id), ...body({ content }), isEdited: true };
-    boards.comments.putBounded(comment.taskId, comment);
+    boards.keepComment(comment);
     boards.tellOfChange(boards.taskOrRefuse(comment.taskId));
     return shown(comment);
   });
