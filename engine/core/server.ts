@@ -116,8 +116,11 @@ export function createLimitedApp(mostUnderWay: UnderWay = usuallyUnderWay): Fast
     return compressed;
   });
   app.addHook("onSend", async (request, reply, payload) => {
+    const { socket } = request.raw;
+    // On an encrypted connection it lies there a second time.
+    const copies = "encrypted" in socket ? 2 : 1;
     if (typeof payload === "string" || Buffer.isBuffer(payload))
-      answers.hold(request.raw.socket, reply.raw, payload.length);
+      answers.hold(socket, reply.raw, payload.length * copies);
     return payload;
   });
 
