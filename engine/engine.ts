@@ -11,6 +11,7 @@ import { Boards } from "./boards/boards";
 import { Decisions } from "./boards/decisions";
 import { TaskWork } from "./boards/task-work";
 import { Bridges } from "./bridges/bridges";
+import { forgettingReplies } from "./channels/activity-log";
 import { ChannelEvents } from "./channels/channel-events";
 import { ChannelHub } from "./channels/channel-hub";
 import { Channels } from "./channels/channels";
@@ -56,6 +57,8 @@ export class Engine {
   readonly store: Store;
   readonly searches: Searches;
   readonly chores: Chores;
+  /** Clears what Activity tells of the replies to a deleted message. */
+  readonly forgetReplies: (rootId: string) => void;
   readonly keys: RequestKeys;
   readonly tokens: Tokens;
   readonly sealed: SealedTexts;
@@ -136,6 +139,7 @@ export class Engine {
     this.store = new Store(file);
     this.searches = new Searches(file, this.effort, this.closing);
     this.chores = new Chores(this.store, this.closing);
+    this.forgetReplies = forgettingReplies(this.store, this.chores);
     this.keys = new RequestKeys(this.store);
     this.tokens = new Tokens(this.secrets.tokenKey);
     this.sealed = new SealedTexts(this.secrets.tokenKey);

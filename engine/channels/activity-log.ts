@@ -1,4 +1,6 @@
+import type { Chores } from "../core/chores";
 import { newId } from "../core/ids";
+import type { Store } from "../core/store";
 import type { Engine } from "../engine";
 import type { Channel } from "./channels";
 
@@ -60,3 +62,10 @@ export function logActivity(engine: Engine, channel: Channel, activity: Activity
     activity.at ?? new Date().toISOString(),
   );
 }
+
+/** There may be thousands. */
+export const forgettingReplies = (store: Store, chores: Chores): ((rootId: string) => void) =>
+  chores.define("deleted_thread", function* (rootId) {
+    const some = "SELECT n FROM activities WHERE parent_id = ? LIMIT 10";
+    while (store.run(`DELETE FROM activities WHERE n IN (${some})`, rootId)) yield;
+  });

@@ -67,9 +67,12 @@ export function deleteMessage(engine: Engine, channel: Channel, messageId: strin
       { messageId },
     );
     store.run("DELETE FROM messages WHERE id = ?", messageId);
-    store.run("DELETE FROM activities WHERE subject_id = :messageId OR parent_id = :messageId", { messageId });
+    store.run("DELETE FROM activities WHERE subject_id = ?", messageId);
     hub.retell(channel.id, messageId, null);
-    if (!rootId) hub.forgetReplies(channel.id, messageId);
+    if (!rootId) {
+      engine.forgetReplies(messageId);
+      hub.forgetReplies(channel.id, messageId);
+    }
     hub.forget(channel.id, "digest_generated");
     // Few pages hold the reply itself, and who missed it has never counted it: they are told what is left.
     const thread = rootId ? { id: rootId, ...threadsOf(store, [rootId])(rootId) } : undefined;
