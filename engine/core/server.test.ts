@@ -3,6 +3,7 @@ import { mkdtempSync, rmSync } from "node:fs";
 import { connect, type Socket } from "node:net";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
+import { Readable } from "node:stream";
 import { connect as secureConnect } from "node:tls";
 import { gunzipSync } from "node:zlib";
 import { expect, it, onTestFinished, vi } from "vitest";
@@ -59,10 +60,13 @@ it("a connection that is kept alive gathers nothing with each of its answers", a
   expect(listeners.size).toBe(1);
 });
 
-it("ends the connection that is longest behind when answers that nobody reads fill the memory", async () => {
-  const file = Buffer.alloc(30_000_000);
-  const app = createApp({ answers: 2 * file.length, bodies: 0 });
-  app.get("/file", () => file);
+const file = Buffer.alloc(30_000_000);
+it.each([
+  ["answers", 2 * file.length, () => file],
+  ["answers in pieces", 5_000_000, () => Readable.from([file])],
+])("ends the connection that is longest behind when %s that nobody reads fill the memory", async (_, most, answer) => {
+  const app = createApp({ answers: most, bodies: 0 });
+  app.get("/file", answer);
   const connections: Socket[] = [];
   app.server.on("connection", (socket) => connections.push(socket));
   const address = await app.listen({ port: 0, host: "127.0.0.1" });

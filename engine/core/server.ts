@@ -67,6 +67,8 @@ export const sentText = (request: FastifyRequest): string => sentTexts.get(reque
 /** Milliseconds of the processor that it took to read the body. */
 export const readingTime = (request: FastifyRequest): number => readingTimes.get(request) ?? 0;
 
+/** An answer that comes piece by piece holds two of them: what is being read, and what comes next. */
+const roomOfStream = 2 * 1024 * 1024;
 /** An answer from this many characters on is sent compressed: long lists repeat their field names in every row. */
 const longText = 16 * 1024;
 /** Of such bodies one is read at a time, whoever sends them: a hundred people may upload a picture in one moment. */
@@ -119,8 +121,8 @@ export function createLimitedApp(mostUnderWay: UnderWay = usuallyUnderWay): Fast
     const { socket } = request.raw;
     // On an encrypted connection it lies there a second time.
     const copies = "encrypted" in socket ? 2 : 1;
-    if (typeof payload === "string" || Buffer.isBuffer(payload))
-      answers.hold(socket, reply.raw, payload.length * copies);
+    const length = typeof payload === "string" || Buffer.isBuffer(payload) ? payload.length : roomOfStream;
+    if (payload) answers.hold(socket, reply.raw, length * copies);
     return payload;
   });
 
