@@ -84,7 +84,7 @@ export class LiveRun {
     const known = continues ? engine.runs.get(continues) : undefined;
     this.leftOpen = known ? engine.runs.steps(known.id).filter(isOpenStep) : [];
     this.record = known
-      ? { ...known, status: "running", last_activity_at: now }
+      ? { ...known, ...(messageId && { message_id: messageId }), status: "running", last_activity_at: now }
       : {
           id: continues ?? newId("trc"),
           agent_id: agent.id,
@@ -113,6 +113,11 @@ export class LiveRun {
 
   get id(): string {
     return this.record.id;
+  }
+
+  /** Goes on with what another message says. */
+  goOnWith(messageId: string | undefined): void {
+    this.save({ message_id: messageId });
   }
 
   /** Tells the agent something while it works. */

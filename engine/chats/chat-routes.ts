@@ -31,6 +31,8 @@ const longestPrompt = 1_000_000;
 
 const turnBody = {
   messages: z.array(threadMessage).min(1),
+  /** What the thread no longer goes by: other versions of its messages, and what followed them. */
+  aside: z.array(z.string().max(200)).nullish(),
   id: z.string().max(200).nullish(),
   trigger: z.string().nullish(),
   messageId: z.string().max(200).nullish(),
@@ -174,6 +176,7 @@ export function registerChat(api: Api, engine: Engine): void {
         agent: { ...agent, model: body.model || project?.model || agent.model },
         startedBy: person.id,
         conversation,
+        messageId: last.id,
         occasion: { kind: "message", author: person.name, text },
         history: withinReach([
           ...historyOf(body.messages.slice(0, -1), person, agent),
@@ -198,6 +201,7 @@ export function registerChat(api: Api, engine: Engine): void {
       };
       const open = engine.turns.questions.inConversation(conversation.id);
       const answered = readQuestionReply(text, open);
+      if (!answered) chats.takeBack(conversation, [last.id, ...(body.aside ?? [])]);
 
       const stream = openEventStream(reply, {
         headers: { "X-View-Context": body.view_context ? (seen.length ? "applied" : "skipped") : "none" },

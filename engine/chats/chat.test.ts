@@ -168,6 +168,38 @@ test.each([
   await expect.poll(last).toMatchObject({ role: "assistant", content: `I change it now.\n\n${end}` });
 });
 
+test.each([
+  ["is answered anew after a restart of the engine", "order", [], true],
+  ["was stopped and is answered anew", "order", [], false],
+  ["is written anew", "order_2", ["order"], false],
+])("a call for a message that %s waits no longer, and one for another message does", async (_, id, aside, restart) => {
+  const dataDir = temporaryFolder();
+  const mind: AgentMind = {
+    async answer({ occasion }, stage) {
+      if (occasion.kind === "message") await stage.callTool("create_purchase_order", { for: occasion.text });
+    },
+  };
+  let engine = await openSample({ dataDir, mind });
+  let jonas = await signIn(engine, "Jonas");
+  const isAsked = ({ output }: Frame) => Object(output).approval_required === true;
+  const order = (messageId: string, more = {}) =>
+    jonas.chat(
+      "porter",
+      { conversationId: "conv_orders", messages: [userMessage(messageId, messageId)], ...more },
+      { until: isAsked },
+    );
+  await order("other");
+  await order("order");
+  if (restart) {
+    await engine.close();
+    engine = await openSample({ dataDir, mind });
+    jonas = await signIn(engine, "Jonas");
+  } else await jonas.post("/api/chat/porter/stop", { messageId: "order" });
+  const [again] = outputs(await order(id, { aside }));
+  const { approvals } = (await jonas.get("/api/user/pending?conversation_id=conv_orders")).body;
+  expect(approvals).toEqual([expect.anything(), expect.objectContaining({ id: again.approval_id })]);
+});
+
 test("a deleted conversation takes along what still waited in it", async () => {
   const engine = await openSample();
   const jonas = await signIn(engine, "Jonas");

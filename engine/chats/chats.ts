@@ -21,6 +21,8 @@ export interface ChatTurn extends Omit<Turn, "occasion"> {
   startedBy: string | null;
   /** Null for a turn that is kept nowhere. */
   conversation: Conversation | null;
+  /** What it answers. */
+  messageId?: string;
   /** The reply that this one is to replace. */
   inPlaceOf?: string;
   isReadOnly: boolean;
@@ -54,8 +56,9 @@ export class Chats {
   }
 
   private begin(turn: ChatTurn, reply: ChatReply, continues?: string): void {
-    const { agent, startedBy, conversation, occasion, isReadOnly } = turn;
-    const origin = { agent, startedBy, channelId: null, parentId: null, conversationId: conversation?.id ?? null };
+    const { agent, startedBy, conversation, messageId, occasion, isReadOnly } = turn;
+    const place = { channelId: null, parentId: null, conversationId: conversation?.id ?? null };
+    const origin = { agent, startedBy, ...place, messageId };
     const run = new LiveRun(this.engine, origin, occasion.kind === "message" ? occasion.text : "", continues);
     const stage = new ChatStage(this.engine, run, reply, {
       isReadOnly,
@@ -85,6 +88,7 @@ export class Chats {
       if (!stage.signal.aborted) failure = error;
     }
     this.stages.delete(stage);
+    for (const [questionId, asking] of this.waiting) if (asking === stage) this.waiting.delete(questionId);
     if (this.engine.closing.aborted) {
       if (stage.reply.isOpen) this.keepWords(stage, turn);
       return stage.reply.cutOff();
@@ -147,6 +151,7 @@ export class Chats {
     this.engine.turns.questions.close(question, answer, "");
     if (stage) {
       stage.reply = reply;
+      stage.run.goOnWith(turn.messageId);
       this.engine.turns.questions.waiting.settle(question.id, answer);
     } else {
       this.engine.runs.endSteps(question.traceId, answer, false);
@@ -177,6 +182,16 @@ export class Chats {
   /** The person pressed Stop, or nobody could read the reply any more. */
   stop(reply: ChatReply): void {
     for (const stage of this.stages) if (stage.reply === reply && reply.isOpen) stage.run.stop(new Stopped());
+  }
+
+  /** Ends what was begun for these messages, also where it waits for a person: nobody wants an answer to them any more. */
+  takeBack({ id }: Conversation, messageIds: string[]): void {
+    const { runs, turns } = this.engine;
+    const isMeant = (runId: string) => messageIds.includes(runs.get(runId)?.message_id ?? "");
+    for (const { run } of this.stages) if (run.origin.conversationId === id && isMeant(run.id)) run.stop(new Stopped());
+    const held = turns.approvals.pendingIn(id).map(({ trace_id }) => trace_id);
+    const asking = turns.questions.inConversation(id).map(({ traceId }) => traceId);
+    for (const runId of new Set([...held, ...asking])) if (isMeant(runId)) turns.stopRun(runId);
   }
 
   /** What became of a call whose turn is over. An agent that was stopped with its engine takes up what it was about. */
@@ -230,10 +245,8 @@ export class Chats {
       for (const stage of this.stages)
         if (stage.run.origin.conversationId === conversationId) stage.run.stop(new Stopped());
       for (const { id } of approvals.pendingIn(conversationId)) approvals.decide(id, "cancelled", null);
-      for (const question of questions.inConversation(conversationId)) {
-        this.waiting.delete(question.id);
+      for (const question of questions.inConversation(conversationId))
         questions.close(question, { kind: "skipped" }, "");
-      }
       this.engine.conversations.remove(conversationId);
     });
   }

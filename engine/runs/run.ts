@@ -41,7 +41,7 @@ export interface Run {
   /** The workflow whose steps it takes. */
   flow_id?: string;
   goal?: string;
-  /** The message that called the agent. Its words, as they are now, are the input. */
+  /** The message that called the agent, or that it went on with. In a channel its words, as they are now, are the input. */
   message_id?: string;
   input_text: string;
   created_at: string;

@@ -23,7 +23,8 @@ export class Runs {
   /** Whoever corrects or deletes a message takes its words back here, too. */
   private readonly read = ({ record }: Row): Run => {
     const run: Run = JSON.parse(record);
-    if (run.message_id) run.input_text = messageById(this.engine.store, run.message_id)?.content ?? "";
+    if (run.message_id && run.channel_id)
+      run.input_text = messageById(this.engine.store, run.message_id)?.content ?? "";
     return run;
   };
 

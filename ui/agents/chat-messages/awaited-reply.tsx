@@ -35,7 +35,7 @@ export function AwaitedReply({ message, failure, children }: AwaitedReplyProps) 
   const { name, slug } = useContext(ChatAgentContext);
   const thread = useChatThread();
   const [isStopped, setStopped] = useState(false);
-  const { isBusy, isWorking, busyAt, hasCards, now, cards } = useWaitingAgent(id, true, true);
+  const { isHeld, isWorking, busyAt, hasCards, now, cards } = useWaitingAgent(id, true, true);
 
   const heardAt = Math.max(brokeAt, busyAt);
   const mayComeStill =
@@ -44,7 +44,7 @@ export function AwaitedReply({ message, failure, children }: AwaitedReplyProps) 
       : now - heardAt <= ARRIVES_WITHIN_MS;
   const isAwaited = !isStopped && mayComeStill;
   const mayBeThere = failure === undefined || isReplyToCome(failure);
-  useLateReply(isAwaited || mayBeThere, brokeOff === false ? id : undefined, isBusy);
+  useLateReply(isAwaited || mayBeThere, brokeOff === false ? id : undefined, isWorking || isHeld);
   // Nobody is kept from writing on by an answer that may never come.
   const keepsWaiting = isAwaited && (isWorking ?? brokeOff);
   useEffect(() => {
@@ -59,7 +59,7 @@ export function AwaitedReply({ message, failure, children }: AwaitedReplyProps) 
   return (
     <>
       {/* A failure is told beside what else is open here. */}
-      {!isAwaited && (!hasCards || brokeOff === false) && children}
+      {!isAwaited && (!isHeld || brokeOff === false) && children}
       {hasCards && (
         <div className={mergeClassNames("awaited", place)}>
           <RestoredPendingItems {...cards} reopened />

@@ -29,7 +29,7 @@ export function useWaitingAgent(messageId: string, active: boolean, goesOn: bool
   const [busyAt, setBusyAt] = useState(0);
   if (goesOn && isBusy && busyAt !== now) setBusyAt(now);
   return {
-    isBusy,
+    isHeld,
     isWorking,
     busyAt,
     hasCards: approvals.length + asks.length > 0,

@@ -57,11 +57,13 @@ it("keeps each version of a question and of an answer in its branch", async () =
   const [asked, reply] = thread.state.getState().messages;
   thread.regenerate(reply!.key);
   const again = await turn(1);
-  expect(again.turn).toMatchObject({ replaces: reply!.id, messages: [{ id: asked!.id }] });
+  expect(again.turn).toMatchObject({ replaces: reply!.id, messages: [{ id: asked!.id }], aside: [] });
   again.write(say("I"), FINISH);
   await waitFor(() => expect(thread.isRunning).toBe(false));
   thread.edit(asked!.key, "two");
-  (await turn(2)).write(say("2"), FINISH);
+  const changed = await turn(2);
+  expect(changed.turn.aside).toContain(asked!.id);
+  changed.write(say("2"), FINISH);
   await waitFor(() => expect(shown()).toEqual(["two", "2"]));
   await waitFor(() => expect(thread.isRunning).toBe(false));
   thread.showBranch(thread.state.getState().messages[0]!.key, -1);

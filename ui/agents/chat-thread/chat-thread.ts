@@ -19,6 +19,8 @@ export interface Turn {
   messages: readonly ThreadMessage[];
   /** The reply that is to be made anew. */
   replaces?: string;
+  /** By id, what the thread no longer goes by: other versions of its messages, and what followed them. */
+  aside: readonly string[];
   signal: AbortSignal;
 }
 
@@ -258,7 +260,8 @@ export class ChatThread {
     }
     this.publish();
 
-    const status = await this.read({ messages, replaces, signal: abort.signal }, (events) => {
+    const aside = this.tree.aside().map(({ id }) => id);
+    const status = await this.read({ messages, replaces, aside, signal: abort.signal }, (events) => {
       let { id, parts } = reply;
       for (const event of events) {
         if (event["type"] === "start" && isText(event["messageId"])) id = event["messageId"];

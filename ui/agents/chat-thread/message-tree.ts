@@ -83,6 +83,15 @@ export class MessageTree {
     return path;
   }
 
+  /** What stands in branches that were not chosen, without older answers to what is shown. */
+  aside(): ThreadMessage[] {
+    const shown = new Set(this.path().map(({ key }) => key));
+    const isShown = (key: string | null) => key !== null && shown.has(key);
+    return [...this.messages.values()].filter(
+      ({ key, role }) => !isShown(key) && !(role === "assistant" && isShown(this.parentOf(key))),
+    );
+  }
+
   /** All versions of a message, the oldest first. */
   versionsOf(key: string): ThreadMessage[] {
     const keys = this.branches.get(this.parents.get(key) ?? ROOT)?.keys ?? [];

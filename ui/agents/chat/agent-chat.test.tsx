@@ -358,7 +358,11 @@ it("shows an approval that an agent needs after the line to it broke", async () 
   expect(screen.queryByText("Waiting for Almanac’s answer…")).toBeNull();
 });
 
-it("offers no other try while an agent waits for a decision behind a broken line", async () => {
+it.each([
+  ["behind a broken line", {}],
+  ["since before the engine was started anew", { working: false }],
+])("offers no other try while an agent waits for a decision %s", async (_, state) => {
+  lookSooner();
   const call = { toolCallId: "c1", toolName: "send_sms" };
   const events = [
     { type: "tool-input-available", ...call, input: {} },
@@ -368,14 +372,16 @@ it("offers no other try while an agent waits for a decision behind a broken line
   engine.answer(({ path }) => {
     if (path.startsWith("/api/chat/"))
       return { ...stream(), text: events.map((event) => `data: ${JSON.stringify(event)}\n\n`).join("") };
-    return path.includes("/api/user/pending") ? { json: { asks: [], approvals } } : {};
+    return path.includes("/api/user/pending") ? { json: { asks: [], approvals, ...state } } : {};
   });
   open({ conversationId: "conv_6" });
   await screen.findByRole("textbox", { name: /^Message to/ });
   await say("Tell the growers");
   await screen.findByText(/send_sms/);
-  await waitFor(() => expect(engine.requests.some(({ path }) => path.includes("/api/user/pending"))).toBe(true));
-  await waitFor(() => expect(screen.queryByRole("button", { name: "Retry" })).toBeNull());
+  const later = vi.spyOn(Date, "now").mockReturnValue(Date.now() + 20_000);
+  onTestFinished(() => later.mockRestore());
+  await new Promise((resolve) => setTimeout(resolve, 300));
+  expect(screen.queryByRole("button", { name: "Retry" })).toBeNull();
 });
 
 it("says that a message was refused, also beside an earlier question that is still open", async () => {

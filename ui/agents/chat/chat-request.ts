@@ -47,12 +47,13 @@ export interface AgentChatRequestBody {
   attachments?: readonly SentAttachment[];
   id: string;
   messages: readonly object[];
+  aside?: readonly string[];
   trigger: "submit-message" | "regenerate-message";
   messageId?: string;
 }
 
 /** Fields that say nothing are left out. */
-export function chatRequestBody({ messages, replaces }: Turn, settings: TurnSettings): AgentChatRequestBody {
+export function chatRequestBody({ messages, replaces, aside }: Turn, settings: TurnSettings): AgentChatRequestBody {
   const { model, projectId, conversationId, mode, planMode, goal, viewContext, agents, threadId } = settings;
   const asked = messages.findLast(({ role }) => role === "user");
   const mentions = asked ? extractMentionSlugs(messageText(asked), agents) : [];
@@ -69,6 +70,7 @@ export function chatRequestBody({ messages, replaces }: Turn, settings: TurnSett
     ...(asked?.attachments?.length && { attachments: asked.attachments }),
     id: threadId,
     messages: messages.map(wireMessage),
+    ...(aside.length && { aside }),
     trigger: replaces ? "regenerate-message" : "submit-message",
     ...(replaces && { messageId: replaces }),
   };
