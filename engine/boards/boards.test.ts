@@ -82,6 +82,16 @@ test("long texts keep nobody waiting who looks at all tasks: of descriptions, an
   expect(Math.max(...records.map(({ length }) => length))).toBeLessThan(10_000);
 });
 
+test("nobody fills the workspace with boards, or keeps others from making theirs", async () => {
+  const engine = await openSample();
+  const [jonas, ines] = [await signIn(engine, "Jonas"), await signIn(engine, "Ines")];
+  const make = async (person: TestClient) => (await boards(person, "POST", "/boards", { name: "Hinges" })).status;
+  const made: number[] = [];
+  while (made.length < 1000 && made.at(-1) !== 413) made.push(await make(jonas));
+  expect([made.at(-1), await make(ines)]).toEqual([413, 200]);
+  expect((await boards(jonas, "GET", "/boards")).body.data).toHaveLength(made.length + 2);
+});
+
 test("people's comments on a task have an end, and agents can still answer there", async () => {
   const jonas = await signIn(await openSample(), "Jonas");
   const { id } = (await boards(jonas, "POST", "/tasks", { title: "Oil the hinges" })).body.data;

@@ -4,7 +4,7 @@ import { newId } from "../core/ids";
 import { inTurns } from "../core/limits/in-turns";
 import { nameUpTo, wordsUpTo } from "../core/names";
 import { limit } from "../core/paging";
-import { notFound } from "../core/refusal";
+import { notFound, Refusal } from "../core/refusal";
 import type { Engine } from "../engine";
 import type { Person } from "../people/people";
 import { boardRoutes } from "./board-api";
@@ -27,6 +27,9 @@ const fields = {
   columnId: optionalId,
 };
 
+/** Of one person: they stay for good, and each look at the boards reads all. */
+const mostBoards = 200;
+
 const usualColumns: Omit<Board["columns"][number], "id" | "position">[] = [
   { name: "Next", mapsToStatus: "todo" },
   { name: "In work", color: "blue", mapsToStatus: "in_progress" },
@@ -42,11 +45,13 @@ export function registerBoards(api: Api, engine: Engine): void {
 
   on("GET /api/crewline/boards", () => boards.boards.list());
 
-  on("POST /api/crewline/boards", ({ body }) => {
+  on("POST /api/crewline/boards", ({ person, body }) => {
     const { name } = body({ name: nameUpTo(200) });
+    if (boards.boards.count(person.id) >= mostBoards)
+      throw new Refusal(413, `Nobody can make more than ${mostBoards} boards.`);
     const columns = usualColumns.map((column, position) => ({ id: newId("col"), position, ...column }));
     const board: Board = { id: newId("board"), name, columns };
-    boards.boards.put("", board);
+    boards.boards.put(person.id, board);
     return board;
   });
 
