@@ -98,7 +98,7 @@ test("gives an answer before the push that follows it, however fast", async () =
 test("delivers one push to every window, texts of all kinds unharmed", async () => {
   const second = await desk.open(desk.page("second.html", ""), { kind: "widget" });
   const text = `it's "so" \\ \\' \u2028 \ud800 \0 \n</script> 🌲`;
-  const payload = { text, bytes: Buffer.from([0, 255]), list: [undefined, new Date(0)], long: text.repeat(10_000) };
+  const payload = { text, bytes: Buffer.from([0, 255]), list: [undefined, new Date(0)], long: text.repeat(30_000) };
   const windows = [window, second];
   for (const each of windows) await inPage(each, "qor.onChannelEvent((event) => { last = event; })");
   desk.shell.everyPage.send("qor:channel-event", payload);
@@ -107,7 +107,7 @@ test("delivers one push to every window, texts of all kinds unharmed", async () 
     expect(
       await inPage(
         each,
-        "[...last.bytes, last.list[0] === undefined, last.list[1], last.long === last.text.repeat(10_000)]",
+        "[...last.bytes, last.list[0] === undefined, last.list[1], last.long === last.text.repeat(30_000)]",
       ),
     ).toEqual([0, 255, true, "1970-01-01T00:00:00.000Z", true]);
   }

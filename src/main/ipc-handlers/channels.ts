@@ -1,3 +1,4 @@
+import { setImmediate } from "node:timers/promises";
 import type { ChannelCommand, ChannelListEntry, MessagePicture } from "../../shared/bridge";
 import { isDraftPicture } from "../../shared/draft-names";
 import type { HandlerRegistry } from "../../shell";
@@ -21,7 +22,7 @@ import {
   sendToChannel,
   unsentMessages,
 } from "../realtime/ws-manager";
-import { getAuth, getDraftPicture } from "../store/local-store";
+import { getAuth, pictureOfDraft, wholePicture } from "../store/local-store";
 import { type GetMainWindow, liveMainWindow } from "../windows/main-window-rule";
 import { getPopover } from "../windows/tray-popover";
 import { answerPages, take } from "./answer-pages";
@@ -64,12 +65,26 @@ export function registerChannelsIpc(registry: HandlerRegistry, getMainWindow: Ge
 
   answer("sendMessage", (_event, slug, content, parentId, alsoSendToChannel, clientRequestId, pictures) => {
     const frame = messageFrame(content, parentId, alsoSendToChannel, clientRequestId);
-    const whole = pictures?.flatMap(withContent);
-    if (whole?.length !== pictures?.length) return { ok: false, queued: false };
-    const { sent, queued } = sendToChannel(slug, frame, whole);
+    const kept = pictures?.flatMap((picture) =>
+      isDraftPicture(picture.content) ? (pictureOfDraft(picture) ?? []) : picture,
+    );
+    if (kept?.length !== pictures?.length) return { ok: false, queued: false };
+    const { sent, queued } = sendToChannel(slug, frame, kept);
     return { ok: sent, queued };
   });
-  answer("getUnsentMessages", (_event, slug, shown) => unsentMessages(slug, shown));
+  answer("getUnsentMessages", async (_event, slug, shown) => {
+    const whole = new Map<string, MessagePicture | null>();
+    for (const picture of unsentMessages(slug, shown).flatMap(({ pictures }) => pictures)) {
+      whole.set(picture.content, wholePicture(picture));
+      // Others are answered in between.
+      await setImmediate();
+    }
+    // As they are by now: the page hears at once what the engine takes.
+    return unsentMessages(slug, shown).map((message) => ({
+      ...message,
+      pictures: message.pictures.flatMap((picture) => whole.get(picture.content) ?? wholePicture(picture) ?? []),
+    }));
+  });
   answer("holdMessage", take(holdMessage));
   answer("discardMessage", take(discardMessage));
   answer("leaveChannel", take(disconnectChannel));
@@ -119,13 +134,6 @@ export function registerChannelsIpc(registry: HandlerRegistry, getMainWindow: Ge
   );
   answer("readAnswer", (_event, answerId) => readAnswer(answerId));
   answer("leaveAnswer", take(leaveAnswer));
-}
-
-/** With what the host keeps of it, where the page has only named it. */
-function withContent(picture: MessagePicture): MessagePicture[] {
-  if (!isDraftPicture(picture.content)) return [picture];
-  const kept = getDraftPicture(picture.content);
-  return kept === null ? [] : [{ ...picture, content: String(JSON.parse(kept).preview) }];
 }
 
 function showChannel(slug: string | null): void {

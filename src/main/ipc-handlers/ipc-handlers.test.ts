@@ -542,8 +542,8 @@ describe("channels", () => {
     await call("qor:logout");
     await signIn(ada);
     expect(await send("of-ada")).toEqual({ ok: false, queued: true });
-    expect(store.getOfflineQueue()).toMatchObject([
-      { id: "of-ada", pictures: [{ ...picture, content: "data:,eA==" }] },
+    expect(await call("qor:get-unsent-messages", "elsewhere")).toMatchObject([
+      { clientRequestId: "of-ada", pictures: [{ ...picture, content: "data:,eA==" }] },
     ]);
     expect(store.getDraftPicture(name)).toBeNull();
     store.clearOfflineQueue();

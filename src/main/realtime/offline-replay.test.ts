@@ -187,7 +187,7 @@ it("lets an author know after two minutes that nobody answers the upload of thei
 });
 
 it("waits for large pictures on their way, but not for ever", async () => {
-  const large = { ...picture, content: "x".repeat(1_000_000) };
+  const large = { ...picture, fileSize: 1_000_000 };
   const { clock, keys } = connect([{ ...row("look"), pictures: [large] }, row("nice")], acknowledge, {
     upload: () => new Promise(() => {}),
   });

@@ -264,7 +264,7 @@ function fieldsOf(frame: unknown): InboundFields {
 const textOf = ({ error, code }: InboundFields): string => String(error || code || "");
 
 const sizeOf = ({ pictures = [] }: OfflineQueueRow): number =>
-  pictures.reduce((size, { content }) => size + content.length, 0);
+  pictures.reduce((size, { fileSize }) => size + fileSize, 0);
 
 /** A top-level message has no `parentId` at all, as when it is sent live: one key must always say the same. */
 function frameOf({ content, parent_id, also_send }: OfflineQueueRow, clientRequestId?: string): QueuedMessageFrame {

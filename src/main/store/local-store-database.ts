@@ -1,5 +1,6 @@
 import { join } from "node:path";
 import Database from "better-sqlite3";
+import { DRAFT_PICTURE_PREFIX } from "../../shared/draft-names";
 import { desktop, type Keychain } from "../../shell";
 import { bestEffort } from "../best-effort";
 import { decryptValue, encryptValue, migrateAuthEncryption } from "./local-store-encryption";
@@ -53,6 +54,13 @@ const SCHEMA = `
     value TEXT NOT NULL,
     PRIMARY KEY (user_id, name)
   );
+  CREATE TABLE IF NOT EXISTS picture_contents (picture INTEGER PRIMARY KEY, value TEXT NOT NULL);
+  CREATE TABLE IF NOT EXISTS picture_places (
+    picture INTEGER PRIMARY KEY,
+    user_id TEXT NOT NULL,
+    draft TEXT,
+    message TEXT
+  );
   CREATE TABLE IF NOT EXISTS locked_texts (user_id TEXT NOT NULL, name TEXT NOT NULL, value TEXT NOT NULL);
   CREATE TABLE IF NOT EXISTS unheard_reactions (
     id TEXT PRIMARY KEY,
@@ -83,6 +91,7 @@ export function initDb({ folder, keychain } = usualPlace()): Database.Database {
     db.pragma("secure_delete = ON");
     db.exec(SCHEMA);
     addQueueColumns(db);
+    separatePictures(db);
     migrateAuthEncryption(db, keychain);
     // On a full disk they wait for the next start.
     bestEffort(() => bringBack(db, keychain));
@@ -106,6 +115,18 @@ export const decrypted = (stored: string | null) => decryptValue(stored, opened(
 function opened() {
   if (!open) throw new Error("Database not initialized");
   return open;
+}
+
+/** Once they lay among the texts. Apart from their places, they go from a draft to a message without being written anew. */
+function separatePictures(db: Database.Database): void {
+  const among = `FROM kept_texts WHERE name GLOB '${DRAFT_PICTURE_PREFIX}*'`;
+  const last = db.prepare("SELECT coalesce(max(picture), 0) FROM picture_contents").pluck().get();
+  const number = `rowid + ${last}`;
+  db.transaction(() => {
+    db.exec(`INSERT INTO picture_contents (picture, value) SELECT ${number}, value ${among};
+      INSERT INTO picture_places (picture, user_id, draft) SELECT ${number}, user_id, name ${among};
+      DELETE ${among}`);
+  })();
 }
 
 /** Files from before queued messages belonged to a user and a channel, or could have pictures, lack these columns. */

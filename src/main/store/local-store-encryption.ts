@@ -18,6 +18,7 @@ export function canEncrypt(keychain: Pick<Keychain, "isAvailable">): boolean {
 const SEALED_COLUMNS = [
   ["auth", "value"],
   ["kept_texts", "value"],
+  ["picture_contents", "value"],
   ["offline_queue", "content"],
   ["offline_queue", "pictures"],
   ["unheard_reactions", "command"],

@@ -1,6 +1,7 @@
 import type { MessagePicture, UnsentMessage } from "../../shared/bridge";
 import { threadDraftKey } from "../../shared/draft-names";
 import { decrypted, encrypted, getDb } from "./local-store-database";
+import { forgetLeftPictures, movePictures } from "./local-store-pictures";
 import { keepAnyway } from "./local-store-room";
 import { endDraft } from "./local-store-texts";
 import { storedUserId } from "./local-store-user";
@@ -67,7 +68,9 @@ export function queueMessage(
       )
       .run(...row);
     // What its author has begun since is another message.
-    if (!isKnown) endDraft(parentId ? threadDraftKey(slug, parentId) : slug, content, pictures?.length);
+    if (isKnown) return;
+    movePictures(pictures ?? [], id);
+    endDraft(parentId ? threadDraftKey(slug, parentId) : slug, content, pictures?.length);
   });
   keepAnyway(keep);
 }
@@ -152,12 +155,14 @@ export function settlePictures(id: string, content: string, refused: RefusedPict
          SELECT ?, channel_slug, ?, parent_id, user_id, also_send, ?, channel_id, 1 FROM offline_queue
          WHERE id = ? AND pictures IS NOT NULL`,
       ).run(refused.id, encrypted(""), encrypted(JSON.stringify(refused.pictures)), id);
+    movePictures(refused?.pictures ?? [], refused?.id ?? id);
     db.prepare("UPDATE offline_queue SET content = ?, pictures = NULL WHERE id = ? AND pictures IS NOT NULL").run(
       encrypted(content),
       id,
     );
   });
   keepAnyway(settle);
+  forgetLeftPictures();
   const stored = db.prepare<[string], string>("SELECT content FROM offline_queue WHERE id = ?").pluck().get(id);
   return decrypted(stored ?? null) ?? content;
 }
@@ -182,9 +187,11 @@ export function noteSent(id: string): void {
 
 export function removeOfflineMessage(id: string): void {
   keepAnyway(() => getDb().prepare("DELETE FROM offline_queue WHERE id = ?").run(id));
+  forgetLeftPictures();
 }
 
 export function clearOfflineQueue(slug?: string | null): void {
   if (slug) getDb().prepare("DELETE FROM offline_queue WHERE channel_slug = ?").run(slug);
   else getDb().prepare("DELETE FROM offline_queue").run();
+  forgetLeftPictures();
 }

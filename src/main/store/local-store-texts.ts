@@ -1,7 +1,8 @@
 import type { KeptAnswer, KeptText } from "../../shared/bridge";
-import { DRAFT_KEY_PREFIX, DRAFT_PICTURE_PREFIX, draftPictureName, isDraftPicture } from "../../shared/draft-names";
+import { DRAFT_KEY_PREFIX, draftPictureName, isDraftPicture } from "../../shared/draft-names";
 import { decrypted, encrypted, getDb } from "./local-store-database";
 import { setAside } from "./local-store-locked-texts";
+import { endDraftPicture, keepDraftPicture } from "./local-store-pictures";
 import { isOnlyInMemory, keepAnyway } from "./local-store-room";
 import { storedUserId } from "./local-store-user";
 
@@ -12,49 +13,39 @@ import { storedUserId } from "./local-store-user";
 export function getKeptTexts(): KeptText[] {
   const user = storedUserId();
   const texts = getDb()
-    .prepare<[string | null, string], { name: string; value: string }>(
-      "SELECT name, value FROM kept_texts WHERE user_id = ? AND name NOT GLOB ?",
-    )
-    .all(user, `${DRAFT_PICTURE_PREFIX}*`)
+    .prepare<[string | null], { name: string; value: string }>("SELECT name, value FROM kept_texts WHERE user_id = ?")
+    .all(user)
     .map(({ name, value }) => ({ name, value: decrypted(value) }));
   const locked = texts.filter(({ value }) => value === null);
   if (locked.length > 0) keepAnyway(() => setAside(getDb(), user, locked));
   return texts;
 }
 
-/** Asked for when its draft is opened: every page would begin later with all of them. */
-export function getDraftPicture(name: string): string | null {
-  const picture = "SELECT value FROM kept_texts WHERE user_id = ? AND name = ?";
-  const kept = getDb().prepare<(string | null)[], string>(picture).pluck().get(storedUserId(), name);
-  return decrypted(kept ?? null);
-}
-
 /** In bytes: years of drafts, and no disk that a broken page fills. */
 const MOST_TEXTS = 64 * 1024 * 1024;
-/** Some dozen large ones. They have a room of their own: none may take the place of what somebody writes. */
-const MOST_PICTURES = 128 * 1024 * 1024;
 
 const keptBesides = (user: string, name: string): number =>
   getDb()
-    .prepare<(string | number)[], number>(
-      `SELECT coalesce(sum(octet_length(value)), 0) FROM kept_texts
-       WHERE user_id = ? AND name <> ? AND (name GLOB ?) = ?`,
+    .prepare<string[], number>(
+      "SELECT coalesce(sum(octet_length(value)), 0) FROM kept_texts WHERE user_id = ? AND name <> ?",
     )
     .pluck()
-    .get(user, name, `${DRAFT_PICTURE_PREFIX}*`, Number(isDraftPicture(name))) ?? 0;
+    .get(user, name) ?? 0;
+
+const TOO_MANY = { ok: false, error: "There are too many texts already" };
 
 const kept = (): KeptAnswer => (isOnlyInMemory() ? { ok: true, onlyInMemory: true } : { ok: true });
 
 /** Null forgets it. Says why it is not kept: a page may be late, and somebody else there by now. */
 export function keepText(user: string, name: string, value: string | null): KeptAnswer {
   if (user !== storedUserId()) return { ok: false, error: "This user is not signed in" };
+  if (isDraftPicture(name)) return keepDraftPicture(user, name, value) ? kept() : TOO_MANY;
   const stored = encrypted(value);
   if (stored === null) {
     keepAnyway(() => getDb().prepare("DELETE FROM kept_texts WHERE user_id = ? AND name = ?").run(user, name));
     return kept();
   }
-  if (keptBesides(user, name) + stored.length > (isDraftPicture(name) ? MOST_PICTURES : MOST_TEXTS))
-    return { ok: false, error: "There are too many texts already" };
+  if (keptBesides(user, name) + stored.length > MOST_TEXTS) return TOO_MANY;
   keepAnyway(() =>
     getDb()
       .prepare("INSERT OR REPLACE INTO kept_texts (user_id, name, value) VALUES (?, ?, ?)")
@@ -65,13 +56,14 @@ export function keepText(user: string, name: string, value: string | null): Kept
 
 /** Forgets a draft that has become this message, with its pictures. One that says something else is the next one. */
 export function endDraft(key: string, message: string, pictures = 0): void {
-  const forget = getDb().prepare("DELETE FROM kept_texts WHERE user_id = ? AND name = ?");
-  for (let index = 0; index < pictures; index++) forget.run(storedUserId(), draftPictureName(key, index));
+  for (let index = 0; index < pictures; index++) endDraftPicture(storedUserId(), draftPictureName(key, index));
   const place = [storedUserId(), DRAFT_KEY_PREFIX + key];
   const kept = getDb()
     .prepare<(string | null)[], string>("SELECT value FROM kept_texts WHERE user_id = ? AND name = ?")
     .pluck()
     .get(...place);
   if (kept === undefined || decrypted(kept)?.trim() !== message.trim()) return;
-  forget.run(...place);
+  getDb()
+    .prepare("DELETE FROM kept_texts WHERE user_id = ? AND name = ?")
+    .run(...place);
 }

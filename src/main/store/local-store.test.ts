@@ -229,6 +229,38 @@ it("ends a draft with the write that keeps its message, and leaves what was writ
   expect(store.getKeptTexts().map(({ name }) => name)).toEqual(["channel-draft:vault"]);
 });
 
+it("gives a message its draft's pictures as they lie there, and forgets each when it has arrived", async () => {
+  open();
+  const legacy = "channel-draft-picture:lab:0";
+  store.getDb().prepare("INSERT INTO kept_texts VALUES ('ada', ?, ?)").run(legacy, '{"preview":"data:0"}');
+  reopen();
+  store.setAuth("user_data", JSON.stringify({ id: "ada" }));
+  for (const place of [1, 2])
+    store.keepText("ada", `channel-draft-picture:lab:${place}`, `{"preview":"data:${place}"}`);
+  const picture = { fileName: "a.png", fileType: "image/png", fileSize: 1, width: 1, height: 1 };
+  const named = [0, 1, 2].map((place) => ({ ...picture, content: `channel-draft-picture:lab:${place}` }));
+  const pictures = named.flatMap((one) => store.pictureOfDraft(one) ?? []);
+  const contents = () => pictures.map((one) => store.wholePicture(one)?.content ?? null);
+  const left = () => store.getDb().prepare("SELECT count(*) FROM picture_contents").pluck().get();
+
+  store.queueMessage("m1", "lab", "Look", null, { pictures });
+  expect(named.map(store.pictureOfDraft)).toEqual([null, null, null]);
+  store.keepText("ada", legacy, '{"preview":"data:next"}');
+  store.setAuth("user_data", JSON.stringify({ id: "ben" }));
+  store.queueMessage("of-ben", "lab", "Mine", null, { pictures });
+  expect(contents()).toEqual([null, null, null]);
+  store.removeOfflineMessage("of-ben");
+  store.setAuth("user_data", JSON.stringify({ id: "ada" }));
+  expect(contents()).toEqual(["data:0", "data:1", "data:2"]);
+
+  store.settlePictures("m1", "Look [attachment:att_1]", { id: "m2", pictures: pictures.slice(1, 2) });
+  await vi.waitFor(() => expect(left()).toBe(2));
+  expect(contents()).toEqual([null, "data:1", null]);
+  store.removeOfflineMessage("m2");
+  await vi.waitFor(() => expect(left()).toBe(1));
+  expect(store.getDraftPicture(legacy)).toBe('{"preview":"data:next"}');
+});
+
 it("keeps in memory what a full disk does not take, and writes it when there is room", () => {
   const room = (pages: number) => store.getDb().pragma(`max_page_count = ${pages}`);
   open();

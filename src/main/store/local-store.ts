@@ -3,6 +3,7 @@ export * from "./local-store-auth";
 export * from "./local-store-changes";
 export { getDb, initDb, type LocalStorePlace } from "./local-store-database";
 export * from "./local-store-notifications";
+export { getDraftPicture, pictureOfDraft, wholePicture } from "./local-store-pictures";
 export * from "./local-store-queue";
 export { openLocalStore } from "./local-store-repair";
 export { isOnlyInMemory, whenWritten, writeKept } from "./local-store-room";

@@ -3,7 +3,7 @@ const FULL_PARCEL = 64 * 1024;
 /** What a page that has fallen behind is sent at most before it answers. */
 const MOST_UNDER_WAY = 64;
 /** In characters. The page stands still while it takes one, and answers its user before the next. */
-const PIECE = 128 * 1024;
+const PIECE = 512 * 1024;
 
 function piecesOf(text: string): string[] {
   const pieces: string[] = [];

@@ -4,7 +4,13 @@ import { isRecord } from "../../../shared/is-record";
 import { discardBody } from "../../egress/discard-body";
 import { netFetch } from "../../egress/egress";
 import { readRecordOrNothing } from "../../egress/engine-requests";
-import { type OfflineQueueRow, refuseOfflineMessage, settlePictures, storedUserId } from "../../store/local-store";
+import {
+  type OfflineQueueRow,
+  refuseOfflineMessage,
+  settlePictures,
+  storedUserId,
+  wholePicture,
+} from "../../store/local-store";
 import { pushToWindows } from "../../windows/push-to-windows";
 import type { PoolSession } from "./pool-session";
 
@@ -21,7 +27,9 @@ const uploaded = new WeakMap<MessagePicture, string>();
 async function upload({ base, token }: PoolSession, slug: string, picture: MessagePicture): Promise<string | null> {
   const known = uploaded.get(picture);
   if (known) return known;
-  const body = JSON.stringify(picture);
+  const whole = wholePicture(picture);
+  if (!whole) throw new Error("its content can't be read");
+  const body = JSON.stringify(whole);
   const response = await netFetch(`${base}/api/channels/${encodeURIComponent(slug)}/attachments`, {
     method: "POST",
     headers: { Authorization: `Bearer ${token}`, "Content-Type": "application/json" },
