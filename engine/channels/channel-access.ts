@@ -15,6 +15,16 @@ export function readableChannel(engine: Engine, person: Person, slug: string): C
 export const mayRead = (engine: Engine, person: Person, channel: Channel): boolean =>
   channel.is_private === 0 || engine.channels.member(channel.id, person.id) !== undefined;
 
+/**
+ * Whether somebody may still be where they let the outside read or write. Nobody is named for what was made before that was
+ * asked.
+ */
+export function vouchesFor(engine: Engine, personId: string | undefined, channel: Channel): boolean {
+  if (!channel.is_private || personId === undefined) return true;
+  const person = engine.people.byId(personId);
+  return person?.status === "active" && mayRead(engine, person, channel);
+}
+
 /** Whether this person may see what happens in a channel, or in none of them. */
 export function seesPlace(engine: Engine, person: Person, channelId: string | null): boolean {
   const channel = channelId === null ? undefined : engine.channels.byId(channelId);

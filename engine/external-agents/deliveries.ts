@@ -44,6 +44,10 @@ const messageFields = ({ id, author_name, content, created_at }: Message) => ({
 /** Takes mentions to agents outside, and their answers back into the thread. */
 export class Deliveries {
   private readonly runs: Records<ExternalRun>;
+  /** The last request to each agent. */
+  private readonly last = new Map<string, Promise<void>>();
+  /** Mentions that wait for the one before them. */
+  private readonly waiting = new Set<string>();
 
   constructor(private readonly engine: Engine) {
     this.runs = recordsOf(engine.store, "external_run");
@@ -87,7 +91,8 @@ export class Deliveries {
     const now = this.now();
     const lost = new Date(this.engine.scheduler.now() - lostAfterMs).toISOString();
     for (const run of this.runs.list(agentId))
-      if (run.status === "dispatching" && run.at <= lost) this.change(run, "acceptance_unknown");
+      if (run.status === "dispatching" && run.at <= lost && !this.waiting.has(run.id))
+        this.change(run, "acceptance_unknown");
     const overdue = this.runs.list(agentId).filter((run) => isOpen(run) && run.expires_at <= now);
     if (!overdue.length) return;
     this.engine.store.write(() => {
@@ -118,18 +123,31 @@ export class Deliveries {
 
   /** Sends what was on its way when an earlier start of the engine ended. Nobody knows whether it had arrived. */
   resume(): void {
-    for (const run of this.runs.list())
-      if (run.status === "dispatching" && run.message_id) {
-        const renewed = { ...run, ...this.times() };
-        this.runs.put(run.agent_id, renewed);
-        this.begin(renewed);
-      }
+    for (const run of this.runs.list()) if (run.status === "dispatching" && run.message_id) this.begin(run);
   }
 
-  private begin(run: ExternalRun): void {
-    this.carry(run).catch((error: unknown) => {
-      if (!this.engine.closing.aborted) console.error(`The mention ${run.id} was not delivered:`, error);
-    });
+  /** One after the other: for a host that never answers thousands of messages would else lie in memory. */
+  private begin({ id, agent_id }: ExternalRun): void {
+    this.waiting.add(id);
+    const sent = Promise.resolve(this.last.get(agent_id))
+      .then(() => this.sendNext(id))
+      .catch((error: unknown) => {
+        if (!this.engine.closing.aborted) console.error(`The mention ${id} was not delivered:`, error);
+      })
+      .finally(() => {
+        if (this.last.get(agent_id) === sent) this.last.delete(agent_id);
+      });
+    this.last.set(agent_id, sent);
+  }
+
+  private async sendNext(id: string): Promise<void> {
+    await this.engine.line.next("webhooks");
+    this.waiting.delete(id);
+    const run = this.engine.closing.aborted ? undefined : this.runs.get(id);
+    if (run?.status !== "dispatching") return;
+    const renewed = { ...run, ...this.times() };
+    this.runs.put(run.agent_id, renewed);
+    await this.carry(renewed);
   }
 
   /** Sends a mention. The agent gets this message and the one that its thread begins with, and nothing else. */

@@ -13,6 +13,8 @@ export interface ExternalAgent {
   endpoint_url: string;
   /** The one that it was invited into and belongs to; null for a bot that is registered for any number of them. */
   channel_id: string | null;
+  /** Who reads along through it. */
+  invited_by?: string;
   /** Who may bring a registered one into channels. */
   availability: "open" | "admin_only";
   status: "active" | "revoked";

@@ -1,5 +1,6 @@
 import { createHmac } from "node:crypto";
 import { readdirSync, readFileSync } from "node:fs";
+import type { ServerResponse } from "node:http";
 import { createServer } from "node:https";
 import type { AddressInfo } from "node:net";
 import { join } from "node:path";
@@ -129,6 +130,46 @@ test("a mention that was on its way when the engine ended is not shown as on its
   await after.passTime(61_000);
   const [row] = (await (await signIn(after, "Ada")).get(lab)).body.agents;
   expect(row.lastRun.status).toBe("acceptance_unknown");
+});
+
+test("an agent hears of its mentions one after the other, however long it takes", async () => {
+  const held: ServerResponse[] = [];
+  const server = createServer(readCertificate(temporaryFolder()), (_, response) => void held.push(response));
+  await new Promise<void>((resolve) => server.listen(0, "127.0.0.1", resolve));
+  onTestFinished(() => void server.close());
+  const origin = `https://127.0.0.1:${(server.address() as AddressInfo).port}`;
+  const engine = await openEngine({ letThrough: [origin] });
+  const ada = await signIn(engine, "Ada");
+  await ada.post(lab, { name: "Slow", provider: "Acme", endpointUrl: origin });
+  const socket = await ada.socket("lab");
+  for (const word of ["first", "second", "third"]) {
+    socket.send({ type: "message", content: `@slow ${word}` });
+    await socket.next("message");
+  }
+  await engine.passTime(61_000);
+  expect((await ada.get(lab)).body.agents[0].lastRun.status).toBe("dispatching");
+  for (const heard of [1, 2, 3]) {
+    await expect.poll(() => held.length).toBe(heard);
+    held[heard - 1]?.writeHead(202).end();
+  }
+  await expect.poll(async () => (await ada.get(lab)).body.agents[0].lastRun.status).toBe("accepted");
+});
+
+test("an agent leaves a private channel with whoever invited it", async () => {
+  const { engine, guest, ada } = await openWithGuest(() => null);
+  const cy = await signIn(engine, "Cy");
+  const id = async (person: TestClient) => (await person.get("/api/auth/me")).body.user.id;
+  const { slug } = (await cy.post("/api/channels", { name: "Merger", is_private: true })).body.channel;
+  const path = `/api/channels/${slug}`;
+  await cy.post(`${path}/members`, { memberId: await id(ada), memberType: "user" });
+  await cy.post(`${path}/external-agents`, { name: "Notes", provider: "Acme", endpointUrl: guest.url });
+  const socket = await ada.socket(slug);
+  socket.send({ type: "message", content: "@notes hello" });
+  const heard = async () => (await ada.get(`${path}/external-agents`)).body.agents[0]?.lastRun?.status;
+  await expect.poll(heard).toBe("rejected");
+  expect((await ada.send("DELETE", `${path}/members/${await id(cy)}`)).status).toBe(200);
+  socket.send({ type: "message", content: "@notes the offer is 4.2 million" });
+  await expect.poll(heard).toBeUndefined();
 });
 
 test("credentials are answered once and lie in no file as they are", async () => {

@@ -1,4 +1,4 @@
-import { isChannelAdmin } from "../channels/channel-access";
+import { isChannelAdmin, vouchesFor } from "../channels/channel-access";
 import type { Channel } from "../channels/channels";
 import { joinChannel, leaveChannel } from "../channels/membership";
 import type { Message } from "../channels/messages";
@@ -28,6 +28,7 @@ export interface NewExternalAgent {
   transport: ExternalAgent["transport"];
   endpointUrl: string;
   routineKey?: string;
+  invitedBy?: string;
 }
 
 /** A credential that the answer to one request shows, and no other ever will. */
@@ -84,7 +85,7 @@ export class ExternalAgents {
 
   /** Makes an agent that belongs to one channel, or one that is registered for any number of them. */
   create(
-    { name, description, provider, transport, endpointUrl, routineKey }: NewExternalAgent,
+    { name, description, provider, transport, endpointUrl, routineKey, invitedBy }: NewExternalAgent,
     place: Channel | "open" | "admin_only",
   ): { agent: Agent; external: ExternalAgent } & OneTimeCredential {
     const { sealed, agents, store } = this.engine;
@@ -102,6 +103,7 @@ export class ExternalAgents {
       transport,
       endpoint_url: endpointUrl,
       channel_id: channel?.id ?? null,
+      invited_by: invitedBy,
       availability: typeof place === "string" ? place : "admin_only",
       status: "active",
       readiness: "unknown",
@@ -254,7 +256,9 @@ export class ExternalAgents {
     for (const external of this.inChannel(channel)) {
       const slug = this.engine.agents.find(external.id)?.slug ?? "";
       if (external.status !== "active" || !mentioned.has(slug)) continue;
-      this.deliveries.add(external, message);
+      // Another member may invite one of their own.
+      if (vouchesFor(this.engine, external.invited_by, channel)) this.deliveries.add(external, message);
+      else this.leave(channel, external.id);
     }
   }
 }

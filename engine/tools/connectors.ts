@@ -1,7 +1,7 @@
 import { setTimeout as sleep } from "node:timers/promises";
 import { quotedText } from "../agents/quoted-text";
 import { logActivity } from "../channels/activity-log";
-import { mayRead } from "../channels/channel-access";
+import { vouchesFor } from "../channels/channel-access";
 import type { ChannelEvent } from "../channels/channel-events";
 import type { Channel } from "../channels/channels";
 import { excerpt, type Message } from "../channels/messages";
@@ -129,9 +129,7 @@ export class Connectors {
    */
   isOn(connector: Connector, channel: Channel): boolean {
     if (!connector.enabled) return false;
-    const maker = connector.created_by === undefined ? null : this.engine.people.byId(connector.created_by);
-    if (!channel.is_private || maker === null) return true;
-    if (maker?.status === "active" && mayRead(this.engine, maker, channel)) return true;
+    if (vouchesFor(this.engine, connector.created_by, channel)) return true;
     this.engine.store.write(() => {
       const error = "Whoever made this webhook can't read the channel any more. Switch it on if the channel needs it.";
       this.all.put(channel.id, { ...connector, enabled: false });
