@@ -80,6 +80,18 @@ test("offers a newer version, downloads it and installs it on request, once", as
   expect(existsSync(marker)).toBe(false);
 });
 
+test("a version that was withdrawn after its download is not installed", async () => {
+  const { client } = start();
+  await client.checkForUpdates();
+  await client.downloadUpdate();
+  latest = { ...latest, version: "1.4.0" };
+  await client.checkForUpdates();
+  expect(client.pendingInstallerPath()).toBeNull();
+  client.install = vi.fn(() => true);
+  client.installAtQuit();
+  expect(client.install).not.toHaveBeenCalled();
+});
+
 test("a guard that replaces install is asked on both ways, and its refusal keeps the client running", async () => {
   const { client, quit } = start();
   await client.checkForUpdates();

@@ -94,7 +94,12 @@ export function createUpdateClient({ version, feed, cacheFolder, quit }: UpdateO
     offered = isNewerVersion(latest.version, version) ? latest : null;
     if (offered) events.emit("update-available", offered);
     else {
-      if (!downloading) removeOldInstallers();
+      // What was downloaded has been withdrawn since.
+      if (!downloading) {
+        pending = null;
+        installsAtQuit = false;
+        removeOldInstallers();
+      }
       events.emit("update-not-available", undefined);
     }
     if (offered && client.autoDownload) client.downloadUpdate().catch(() => {});
