@@ -131,6 +131,12 @@ export async function runTool(
   if (time >= 1) await sleep(time, undefined, { signal: engine.closing });
   await engine.line.next(caller.startedBy ?? "");
   engine.closing.throwIfAborted();
+  // What agents change for somebody has a limit like that person's own changes.
+  const worker = `agents of ${caller.startedBy ?? caller.agent.id}`;
+  const isChange = !isReading(name);
+  if (isChange && engine.changes.waitOf(worker))
+    return { approved: true, result: "That was a lot at once. Try again in a moment.", isError: true };
+  if (isChange) engine.changes.take(worker);
   try {
     return { approved: true, result: await tool.run(args, caller, engine), isError: false };
   } catch (error) {

@@ -93,6 +93,8 @@ export function parse<Shape extends z.ZodRawShape>(shape: Shape, value: unknown)
 const longestHead = 16 * 1024;
 /** What is longer brings files. */
 const longestText = 512 * 1024;
+/** What is made anew takes its own room on the disk. */
+const longestNewText = 64 * 1024;
 
 /** The credential that a request brings; "" for none. */
 export const bearerOf = ({ headers }: FastifyRequest): string =>
@@ -201,7 +203,7 @@ export function createApi(app: FastifyInstance, { tokens, people, effort, change
           if (changes.waitOf(caller.id)) throw new Refusal(429, "That was a lot at once. Try again in a moment.");
           changes.take(caller.id);
           const { length } = sentText(request);
-          const mebibytes = length > longestText ? length / 2 ** 20 : 0;
+          const mebibytes = length > (method === "POST" ? longestNewText : longestText) ? length / 2 ** 20 : 0;
           if (uploads.waitOf(caller.id, mebibytes))
             throw new Refusal(429, "These were many large files. Try again in an hour.");
           uploads.take(caller.id, mebibytes);

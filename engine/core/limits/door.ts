@@ -4,8 +4,8 @@ import { setImmediate as nextTurn } from "node:timers/promises";
 import { elapsed } from "../clock";
 import { mostSilent } from "./silent-connections";
 
-/** A crowd that never ends holds up nobody for longer. */
-const longestCrowd = 500;
+/** In a crowd that never ends strangers are answered for a while, again and again. */
+const [longestWait, whileMs] = [500, 250];
 /** So many are listened to in one turn of the loop. */
 const mostInTurn = 10;
 
@@ -19,7 +19,7 @@ async function waitForAll(): Promise<void> {
     cameInTurn = false;
     await nextTurn();
     if (!cameInTurn) crowdSince = undefined;
-  } while (crowdSince !== undefined && elapsed() - crowdSince < longestCrowd);
+  } while (crowdSince !== undefined && elapsed() - crowdSince < longestWait);
   allIn = undefined;
 }
 
@@ -45,8 +45,11 @@ export function doorOf(server: Server): Door {
     }
   };
   const door = createServer({ allowHalfOpen: true, noDelay: true, pauseOnConnect: true }, (socket) => {
+    // Whoever has hung up by now has no address any more.
+    if (!socket.remoteAddress) return void socket.destroy();
     cameInTurn = true;
-    crowdSince ??= elapsed();
+    const now = elapsed();
+    if (crowdSince === undefined || now - crowdSince > longestWait + whileMs) crowdSince = now;
     if (waiting.push(socket) === 1) void letIn();
     else if (waiting.length > mostSilent.connections) waiting.shift()?.destroy();
   });

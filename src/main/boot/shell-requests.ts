@@ -30,13 +30,13 @@ export function registerShellRequests(registry: HandlerRegistry): void {
     desktop().writeClipboardText(text);
     return OK;
   });
-  answer("openExternal", (_event, url) => {
+  answer("openExternal", async (_event, url) => {
     if (!URL.canParse(url)) {
       log.warn("[qor-desktop] Blocked invalid URL:", url);
       return;
     }
     const { protocol } = new URL(url);
-    if (protocol === "https:" || protocol === "http:") return void openAddress(url);
-    log.warn("[qor-desktop] Blocked open-external with protocol:", protocol);
+    if (protocol === "https:" || protocol === "http:") await openAddress(url);
+    else log.warn("[qor-desktop] Blocked open-external with protocol:", protocol);
   });
 }

@@ -94,14 +94,14 @@ describe("the question", () => {
   });
 });
 
-it("a failed hand-over and a secret in the address are told to the user, not raised", async () => {
+it("a failed hand-over is told to the user, a secret in the address to the log alone", async () => {
   registerSecret("cred", "launch-credential-7");
   const warnings = logged("warn");
   expect(await openExternalGuarded("https://broken.test")).toBe(false);
   expect(await openExternalGuarded(`https://${OURS}/?t=launch-credential-7`)).toBe(false);
   expect(opened).toEqual([]);
-  const failed = { title: "Link not opened", message: "Couldn't open the link in a browser." };
-  expect(asked.slice(1)).toMatchObject([{ ...failed, detail: "no browser" }, failed]);
+  const failed = { title: "Link not opened", message: "Couldn't open the link in a browser.", detail: "no browser" };
+  expect(asked.slice(1)).toMatchObject([failed]);
   expect(warnings.mock.calls).toEqual([
     ["[qor-desktop] External link open failed:", "no browser"],
     ["[qor-desktop] External link open failed:", expect.stringContaining("[egress-guard] blocked openExternal url")],

@@ -4,10 +4,14 @@ import { openExternalUrl } from "../egress/egress";
 import { log } from "../egress/log";
 import { askOver, mainAppWindow } from "../windows/main-app-window";
 
-/** Hands an address to the system's browser. Whoever wanted to see it is told where that fails. */
+/**
+ * Hands an address to the system's browser. Whoever wanted to see it is told where that fails; one that holds a secret is
+ * refused.
+ */
 export async function openAddress(url: string, over: ShellWindow | null = mainAppWindow()): Promise<boolean> {
+  const opening = openExternalUrl(url);
   try {
-    await openExternalUrl(url);
+    await opening;
     return true;
   } catch (error) {
     const reason = messageOf(error);
