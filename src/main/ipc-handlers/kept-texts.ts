@@ -1,3 +1,4 @@
+import { setImmediate } from "node:timers/promises";
 import { isDraftPicture } from "../../shared/draft-names";
 import type { HandlerRegistry } from "../../shell";
 import { findSecretLeak } from "../egress/egress-guard";
@@ -10,7 +11,9 @@ export function registerKeptTextsIpc(registry: HandlerRegistry): void {
   // One draft that quotes a credential must not cost the user all the others.
   on("getKeptTexts", () => getKeptTexts().filter(({ value }) => !findSecretLeak(value)));
   on("getDraftPicture", (_event, name) => getDraftPicture(name));
-  on("keepText", (_event, userId, name, value) => {
+  on("keepText", async (_event, userId, name, value) => {
+    // To take in a large one lasts as long as to write it: others are answered in between.
+    if (isDraftPicture(name)) await setImmediate();
     const answer = keepText(userId, name, value);
     if (answer.ok && !isDraftPicture(name)) pushToWindows("qor:kept-text", { name, value });
     return answer;

@@ -1,4 +1,5 @@
 import type { MessagePicture } from "../../shared/bridge";
+import { bestEffort } from "../best-effort";
 import { decrypted, encrypted, getDb } from "./local-store-database";
 import { keepAnyway } from "./local-store-room";
 import { storedUserId } from "./local-store-user";
@@ -92,19 +93,16 @@ export function forgetLeftPictures(): void {
   isForgetting = true;
   setTimeout(() => {
     isForgetting = false;
-    if (!getDb().open) return;
-    const forgotten = keepAnyway(() => {
-      getDb().exec(
-        `DELETE FROM picture_places WHERE message IS NOT NULL
-           AND message NOT IN (SELECT id FROM offline_queue WHERE pictures IS NOT NULL)`,
-      );
-      return getDb()
-        .prepare(
-          `DELETE FROM picture_contents WHERE picture =
-             (SELECT picture FROM picture_contents WHERE picture NOT IN (SELECT picture FROM picture_places) LIMIT 1)`,
-        )
-        .run();
-    });
-    if (forgotten.changes) forgetLeftPictures();
+    // What can't be deleted now goes with the next one.
+    bestEffort(() => keepAnyway(forgetOne) && forgetLeftPictures());
   }).unref();
+}
+
+function forgetOne(): boolean {
+  getDb().exec(
+    `DELETE FROM picture_places WHERE message IS NOT NULL
+       AND message NOT IN (SELECT id FROM offline_queue WHERE pictures IS NOT NULL)`,
+  );
+  const left = "SELECT picture FROM picture_contents WHERE picture NOT IN (SELECT picture FROM picture_places) LIMIT 1";
+  return getDb().prepare(`DELETE FROM picture_contents WHERE picture = (${left})`).run().changes > 0;
 }
