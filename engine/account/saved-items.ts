@@ -1,5 +1,5 @@
 import { z } from "zod";
-import { mayRead } from "../channels/channel-access";
+import { mayRead, seesPlace } from "../channels/channel-access";
 import { excerpt, messageById } from "../channels/messages";
 import { type Api, parse } from "../core/api";
 import { newId } from "../core/ids";
@@ -70,11 +70,6 @@ export function removeBookmark(engine: Engine, person: Person, messageId: string
   });
 }
 
-/** A deleted message does not live on in what people put aside. */
-export function forgetSaved({ store }: Engine, messageId: string): void {
-  store.run("DELETE FROM records WHERE kind = 'saved_item' AND data ->> '$.ref.messageId' = ?", messageId);
-}
-
 export function retellSaved({ store }: Engine, messageId: string, content: string): void {
   store.run(
     "UPDATE records SET data = json_set(data, '$.preview', ?) WHERE kind = 'saved_item' AND data ->> '$.ref.messageId' = ?",
@@ -122,12 +117,18 @@ export function registerSavedItems(api: Api, engine: Engine): void {
     return item;
   };
 
+  const channelIdOf = ({ kind, ref }: SavedItem): string | null | undefined => {
+    const { messageId = "", traceId = "", approvalId = "" } = ref;
+    if (kind === "run") return engine.runs.get(traceId)?.channel_id;
+    if (kind === "approval") return engine.turns.approvals.get(approvalId)?.channel_id;
+    return engine.store.get<{ id: string }>("SELECT channel_id AS id FROM messages WHERE id = ?", messageId)?.id;
+  };
+
   /** Whoever was taken out of a private channel finds what they saved there when they are let in again. */
-  const isHidden = (person: Person, { kind, source }: SavedItem): boolean => {
+  const isHidden = (person: Person, item: SavedItem): boolean => {
     // Administrators read every run.
-    if (kind !== "message" && person.role === "admin") return false;
-    const channel = engine.channels.bySlug(source.channelSlug ?? "");
-    return channel !== undefined && !mayRead(engine, person, channel);
+    if (item.kind !== "message" && person.role === "admin") return false;
+    return !seesPlace(engine, person, channelIdOf(item) ?? null);
   };
 
   api.user("GET /api/me/saved-items", ({ person, query }) => {
@@ -149,7 +150,7 @@ export function registerSavedItems(api: Api, engine: Engine): void {
     });
     const key = { message: "messageId", run: "traceId", approval: "approvalId" }[kind];
     const known = items.list(person.id).find((item) => item.kind === kind && item.ref[key] === ref[key]);
-    if (known) return { item: known };
+    if (known && !isHidden(person, known)) return { item: known };
     const item = newItem(look(person, kind, ref));
     engine.store.write(() => {
       items.put(person.id, item);
@@ -161,7 +162,9 @@ export function registerSavedItems(api: Api, engine: Engine): void {
 
   api.user("PATCH /api/me/saved-items/:id", ({ person, params, body }) => {
     const changes = body({ status: statuses.optional(), note: z.string().max(1000).nullable().optional() });
-    const item = { ...own(person, params.id), ...changes };
+    const known = own(person, params.id);
+    if (isHidden(person, known)) throw notFound("saved item");
+    const item = { ...known, ...changes };
     items.put(person.id, item);
     return { item };
   });

@@ -11,21 +11,30 @@ export interface AgentMind {
   answer(turn: Turn, stage: Stage): Promise<void>;
 }
 
+/** What an agent is told of the place where it works. */
+export interface Briefing {
+  /** What the project or channel asks for. */
+  instructions?: string;
+  /** What is remembered there: facts, not instructions. */
+  memory?: string;
+}
+
+export interface Said {
+  author: string;
+  text: string;
+}
+
+/** What may be long is read when it is wanted: a turn may wait for an hour, and for hundreds of megabytes there is no room. */
 export interface Turn {
   agent: Agent;
   occasion: Occasion;
   /** What was said before in the same place, oldest first; the message that set the turn off is not among it. */
-  history: { author: string; text: string }[];
-  /**
-   * What it is given besides: the person's files, and what they are looking at. The files are read when they are wanted,
-   * one by one: a turn may wait for an hour, and for hundreds of megabytes there is no room.
-   */
+  history?: () => Said[];
+  briefing?: () => Briefing;
+  /** The person's, one by one. */
   files?: () => AsyncIterable<{ name: string; text: string }>;
+  /** What they are looking at. */
   view?: string;
-  /** What the project or channel in which it takes place asks for. */
-  instructions?: string;
-  /** What is remembered of that place: facts, not instructions. */
-  memory?: string;
   /** Several steps without asking back, or a plan before the work; one answer without it. */
   mode?: "autonomous" | "plan_execute";
   /** What has to be reached before the agent may rest. */

@@ -23,7 +23,7 @@ import { Permissions } from "./permissions";
 import { postReply, unfinished } from "./post-reply";
 import { Questions } from "./questions";
 import { TurnClock } from "./turn-clock";
-import { mostOpenInChannels, tooManyOpen, withinReach } from "./turn-limits";
+import { lettersIn, mostOpenInChannels, tooManyOpen, withinReach } from "./turn-limits";
 
 /** What a turn follows from: a message that it answers, or the run that it is part of. */
 interface Beginning {
@@ -243,11 +243,12 @@ export class AgentTurns {
     const { channel, agent, parentId } = stage.place;
     this.stages.add(stage);
     stage.begin();
-    const history = this.history(channel, parentId, cause);
+    const history = () => this.history(channel, parentId, cause);
+    const read = lettersIn(history());
     let failure: unknown;
     try {
-      const briefing = channelBriefing(this.engine.store, channel);
-      await this.engine.mind.answer({ agent, occasion, history, ...briefing }, stage);
+      const briefing = () => channelBriefing(this.engine.store, channel);
+      await this.engine.mind.answer({ agent, occasion, history, briefing }, stage);
     } catch (error) {
       if (this.engine.closing.aborted) return this.open.keepWords(run.id, stage.text);
       if (!run.signal.aborted) {
@@ -256,7 +257,6 @@ export class AgentTurns {
         stage.text = `${stage.text}${stage.text && "\n\n"}I could not finish this: ${reason}`;
       }
     }
-    const read = history.map(({ text }) => text).join(" ");
     // A channel that closes ends hundreds together, and everybody online hears of each.
     await this.engine.line.next(stage.place.startedBy ?? "");
     // Until now it could be stopped.
@@ -265,7 +265,7 @@ export class AgentTurns {
     await this.engine.store.writeInTime(() => this.complete(stage, read, failure), this.engine.closing);
   }
 
-  private complete(stage: ChannelStage, read: string, failure: unknown): void {
+  private complete(stage: ChannelStage, read: number, failure: unknown): void {
     const { run } = stage;
     const { channel, agent, parentId } = stage.place;
     const { store, hub, channels } = this.engine;
@@ -301,7 +301,6 @@ export class AgentTurns {
       })
       .reverse()
       .map((message) => ({ author: message.author_name, text: message.content }));
-    // Here, as whoever waits for an answer keeps all that they have ever held.
     return withinReach(said);
   }
 

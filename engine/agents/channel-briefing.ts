@@ -2,13 +2,13 @@ import type { Channel } from "../channels/channels";
 import type { Store } from "../core/store";
 import { channelSettings, currentConfig } from "../tools/configuration";
 import { hasExpired, memoryRecords } from "../tools/memory-routes";
-import type { Turn } from "./agent-mind";
+import type { Briefing } from "./agent-mind";
 import { longestGiven } from "./turn-limits";
 
 const titled = (title: string, text = "") => (text.trim() ? `# ${title}\n\n${text.trim()}` : "");
 
 /** What every agent is told that works in a channel. */
-export function channelBriefing(store: Store, channel: Channel): Pick<Turn, "instructions" | "memory"> {
+export function channelBriefing(store: Store, channel: Channel): Briefing {
   const wordsOf = (file: "CLAUDE.md" | "AGENT.md") => currentConfig(store, channel, file)?.content;
   const instructions = [titled("For all agents", wordsOf("CLAUDE.md")), titled("Roles", wordsOf("AGENT.md"))];
   let length = 0;

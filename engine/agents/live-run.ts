@@ -47,8 +47,8 @@ interface CallOptions {
 
 const LONGEST_INPUT = 10_000;
 
-/** About how many tokens a text takes. */
-const tokensIn = (text: string): number => Math.ceil(text.length / 4);
+/** About how many tokens a text of that many letters takes. */
+const tokensIn = (letters: number): number => Math.ceil(letters / 4);
 
 /** A run under way. What the agent does is written down step by step, wherever its words go. */
 export class LiveRun {
@@ -162,7 +162,10 @@ export class LiveRun {
         ...stored,
         status: isError ? "failed" : "success",
         duration_ms: elapsed() - begun,
-        tokens: { input: tokensIn(JSON.stringify(step.tool_args ?? {})), output: tokensIn(output_text ?? "") },
+        tokens: {
+          input: tokensIn(JSON.stringify(step.tool_args ?? {}).length),
+          output: tokensIn(output_text?.length ?? 0),
+        },
         output_text,
       });
     };
@@ -325,15 +328,15 @@ export class LiveRun {
   }
 
   /**
-   * Ends the run, and tells which calls go on without it. `error` is what the mind threw; `ending` says how it ended
-   * where that does not follow from the rest.
+   * Ends the run, and tells which calls go on without it. `read` is how many letters the agent was given, `error` what the
+   * mind threw; `ending` says how it ended where that does not follow from the rest.
    */
-  end(text: string, read: string, error?: unknown, ending?: Partial<Run>): PendingEffect[] {
+  end(text: string, read: number, error?: unknown, ending?: Partial<Run>): PendingEffect[] {
     // The next start of the engine ends it: it may be waiting for a person who can still answer.
     if (this.engine.closing.aborted) return [];
     const pending = this.signal.aborted ? [...this.runningCalls] : [];
     const now = new Date().toISOString();
-    const tokens = { input: tokensIn(read), output: tokensIn(text) };
+    const tokens = { input: tokensIn(read), output: tokensIn(text.length) };
     this.engine.store.write(() => {
       // As it is stored: this may be tried again.
       const { tokens_input, tokens_output } = this.engine.runs.get(this.id) ?? this.record;

@@ -132,7 +132,7 @@ export class QuietWork {
       this.runs.add(run);
       let failure: unknown;
       try {
-        await this.engine.mind.answer({ agent: origin.agent, occasion, history: [] }, stage);
+        await this.engine.mind.answer({ agent: origin.agent, occasion }, stage);
         if (stage.text.trim()) keep?.(stage.text.trim(), run);
       } catch (error) {
         failure = error;
@@ -140,7 +140,7 @@ export class QuietWork {
       this.runs.delete(run);
       if (this.engine.closing.aborted) return;
       const { store, closing } = this.engine;
-      await store.writeInTime(() => run.end(stage.text, text, failure), closing);
+      await store.writeInTime(() => run.end(stage.text, text.length, failure), closing);
       await store.writeInTime(() => onEnd?.(stage.text.trim(), failure), closing);
     } finally {
       giveBack();

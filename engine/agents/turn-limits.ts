@@ -1,4 +1,4 @@
-import type { Turn } from "./agent-mind";
+import type { Said } from "./agent-mind";
 
 /** Turns of one person under way at once, also those that wait for an answer: each keeps what it was given. */
 export const mostOpen = 100;
@@ -10,8 +10,10 @@ export const tooManyOpen = "So many agents wait for you that no other can begin.
 /** In letters. No agent could take in more. */
 export const longestGiven = 200_000;
 
+export const lettersIn = (history: Said[]): number => history.reduce((sum, { text }) => sum + text.length, 0);
+
 /** The newest part of what was said before. */
-export function withinReach(history: Turn["history"]): Turn["history"] {
+export function withinReach(history: Said[]): Said[] {
   let length = 0;
   const tooFar = history.findLastIndex(({ text }) => {
     length += text.length;

@@ -47,12 +47,22 @@ test("a channel's own affairs are its admins'", async () => {
   await dee.post(`/api/channels/vault/messages/${id}/bookmark`);
   const saved = async () => (await dee.get("/api/me/saved-items")).body.items.length;
   expect(await saved()).toBe(1);
+  const [item] = (await dee.get("/api/me/saved-items")).body.items;
 
   const me = (await dee.get("/api/auth/me")).body.user.id;
   await ada.send("DELETE", `/api/channels/vault/members/${me}`);
   expect(await socket.closed).toBe(1000);
   expect((await dee.post("/api/channels/vault/ws-ticket")).status).toBe(403);
   expect(await saved()).toBe(0);
+  const [change, again] = [
+    await dee.send("PATCH", `/api/me/saved-items/${item.id}`, {}),
+    await dee.post("/api/me/saved-items", { kind: "message", ref: { messageId: id } }),
+  ];
+  expect([change.status, again.status]).toEqual([404, 404]);
   await ada.post("/api/channels/vault/members", { memberId: me, memberType: "user" });
   expect(await saved()).toBe(1);
+  await ada.send("DELETE", `/api/channels/vault/members/${me}`);
+  const { channel } = (await ada.get("/api/channels/vault")).body;
+  expect((await ada.send("DELETE", `/api/admin/channels/${channel.id}`)).status).toBe(200);
+  expect(await saved()).toBe(0);
 });

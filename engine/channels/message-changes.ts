@@ -1,4 +1,4 @@
-import { forgetSaved, retellSaved } from "../account/saved-items";
+import { retellSaved } from "../account/saved-items";
 import { sendByReaction } from "../agents/reaction-triggers";
 import { visibleText } from "../core/names";
 import { notAllowed, Refusal } from "../core/refusal";
@@ -59,7 +59,6 @@ export function deleteMessage(engine: Engine, channel: Channel, messageId: strin
   const { store, hub } = engine;
   const rootId = messageById(store, messageId)?.parent_id;
   store.write(() => {
-    forgetSaved(engine, messageId);
     // Whoever knows a file's address can read it, so it may not outlive the last message that shows it.
     store.run(
       `DELETE FROM attachments WHERE id IN (SELECT attachment_id FROM message_files WHERE message_id = :messageId)

@@ -1,6 +1,6 @@
 import type { FastifyReply } from "fastify";
 import { z } from "zod";
-import type { Turn } from "../agents/agent-mind";
+import type { Said } from "../agents/agent-mind";
 import { tooManyOpen, withinReach } from "../agents/turn-limits";
 import { longestMessage } from "../channels/post-message";
 import type { Api, PersonCall } from "../core/api";
@@ -172,23 +172,24 @@ export function registerChat(api: Api, engine: Engine): void {
       const project = conversation.project_id ? projectContext(engine.store, conversation.project_id) : null;
       const seen = body.view_context ? seenBy(engine, person, body.view_context) : [];
       conversations.keep(conversation.id, { id: last.id, role: "user", content: text });
+      const history = withinReach([
+        ...historyOf(body.messages.slice(0, -1), person, agent),
+        // The page does not show these, so it does not send them.
+        ...conversations
+          .messages(conversation.id, 60, true)
+          .filter(({ role }) => role === "tool")
+          .map(({ content }) => ({ author: "Tool", text: content })),
+      ]);
       const turn: ChatTurn = {
         agent: { ...agent, model: body.model || project?.model || agent.model },
         startedBy: person.id,
         conversation,
         messageId: last.id,
         occasion: { kind: "message", author: person.name, text },
-        history: withinReach([
-          ...historyOf(body.messages.slice(0, -1), person, agent),
-          // The page does not show these, so it does not send them.
-          ...conversations
-            .messages(conversation.id, 60, true)
-            .filter(({ role }) => role === "tool")
-            .map(({ content }) => ({ author: "Tool", text: content })),
-        ]),
+        history: () => history,
         files: () => filesFor(person, project, attachments),
         view: seen.join(", ") || undefined,
-        instructions: project?.instructions,
+        briefing: () => ({ instructions: project?.instructions }),
         mode: body.agenticMode ?? undefined,
         goal: body.goal ?? undefined,
         // Only those whom the person could ask directly.
@@ -244,7 +245,7 @@ export function registerChat(api: Api, engine: Engine): void {
     raw.on("close", () => chats.stop(answer));
     const occasion = { kind: "message", author: person.name, text: message } as const;
     // Lists ask so for their cells: with words that any member wrote, and an answer that all of them read.
-    const turn = { agent, startedBy: null, conversation: null, occasion, history: [], isReadOnly: true };
+    const turn = { agent, startedBy: null, conversation: null, occasion, isReadOnly: true };
     await chats.answer(turn, answer);
     return reply;
   };
@@ -279,7 +280,7 @@ export function registerChat(api: Api, engine: Engine): void {
   });
 }
 
-const historyOf = (messages: ThreadMessage[], person: Person, agent: Agent): Turn["history"] =>
+const historyOf = (messages: ThreadMessage[], person: Person, agent: Agent): Said[] =>
   messages.slice(-60).map((message) => ({
     author: message.role === "user" ? person.name : agent.name,
     text: textOf(message),

@@ -1,11 +1,11 @@
 import { messageOf } from "../../src/shared/message-of";
-import type { Answer, Occasion, ToolOutcome, Turn } from "../agents/agent-mind";
+import type { Answer, Occasion, Said, ToolOutcome, Turn } from "../agents/agent-mind";
 import type { Approval } from "../agents/approvals";
 import { LiveRun } from "../agents/live-run";
 import { fitting } from "../agents/post-reply";
 import type { OpenQuestion } from "../agents/questions";
 import { reportOn } from "../agents/report";
-import { mostOpen, withinReach } from "../agents/turn-limits";
+import { lettersIn, mostOpen, withinReach } from "../agents/turn-limits";
 import { newId } from "../core/ids";
 import { type Records, recordsOf } from "../core/records";
 import type { Engine } from "../engine";
@@ -94,7 +94,7 @@ export class Chats {
       return stage.reply.cutOff();
     }
     try {
-      stage.run.end(stage.reply.text, turn.history.map(({ text }) => text).join(" "), failure);
+      stage.run.end(stage.reply.text, lettersIn(turn.history?.() ?? []), failure);
       this.endReply(stage, turn, "", failure);
     } catch (error) {
       console.error(`The reply of ${turn.agent.slug} could not be kept:`, error);
@@ -217,10 +217,14 @@ export class Chats {
     const { text } = this.words.get(trace_id) ?? {};
     if (text) reply.write(`${text}\n\n`);
     const occasion = { kind: "decision", toolName: tool_name, outcome } as const;
-    this.begin({ agent, startedBy: principal_id, conversation, occasion, history, isReadOnly: false }, reply, trace_id);
+    this.begin(
+      { agent, startedBy: principal_id, conversation, occasion, history: () => history, isReadOnly: false },
+      reply,
+      trace_id,
+    );
   }
 
-  private historyOf({ id }: Conversation, agent = "Agent"): Turn["history"] {
+  private historyOf({ id }: Conversation, agent = "Agent"): Said[] {
     const authors: Record<string, string> = { assistant: agent, tool: "Tool" };
     const said = this.engine.conversations.messages(id, 60, true);
     return withinReach(said.map(({ role, content }) => ({ author: authors[role] ?? "User", text: content })));

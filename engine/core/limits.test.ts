@@ -373,7 +373,7 @@ test("so many agents may wait for one person, with as much of what was said befo
   const histories: number[] = [];
   const mind: AgentMind = {
     async answer({ history }, stage) {
-      histories.push(history.reduce((sum, { text }) => sum + text.length, 0));
+      histories.push((history?.() ?? []).reduce((sum, { text }) => sum + text.length, 0));
       await stage.ask({ type: "confirm", title: "Shall I?" });
     },
   };
@@ -394,6 +394,25 @@ test("so many agents may wait for one person, with as much of what was said befo
     () => expect(sockets[0]?.frames.some(({ content }) => /^So many agents wait/.test(String(content)))).toBe(true),
     20_000,
   );
+});
+
+test("an agent that waits in a channel holds none of what can be read there", async () => {
+  const turns: unknown[] = [];
+  const mind: AgentMind = {
+    async answer(turn, stage) {
+      const read = [turn.briefing?.().instructions?.length, turn.history?.().map(({ text }) => text.length)];
+      turns.push([JSON.stringify(turn).length, ...read]);
+      await stage.ask({ type: "confirm", title: "Shall I?" });
+    },
+  };
+  const ines = await signIn(await openSample({ mind }), "Ines");
+  const { slug } = (await ines.post("/api/channels", { name: "Beds" })).body.channel;
+  await ines.put(`/api/channels/${slug}/configs/CLAUDE.md`, { content: "a".repeat(100_000) });
+  const socket = await ines.socket(slug);
+  socket.send({ type: "message", content: "a".repeat(90_000) });
+  const { id: parentId } = await socket.next("message");
+  socket.send({ type: "message", content: "@almanac go", parentId });
+  await expect.poll(() => turns).toEqual([[expect.closeTo(1000, -4), expect.closeTo(100_000, -2), [90_000]]]);
 });
 
 test("long frames soon end a socket, and a person has only so many", async () => {

@@ -354,4 +354,12 @@ export const migrations: Record<number, string | ((db: Database) => void)> = {
   UPDATE records AS task SET data = json_set(task.data, '$.missionId', held.mission)
     FROM held WHERE task.kind = 'board_task' AND task.id = held.id;
   `,
+  // A deleted message does not live on in what people put aside, also when its whole channel is deleted.
+  31: `
+  CREATE TRIGGER message_unsaved AFTER DELETE ON messages BEGIN
+    DELETE FROM records WHERE kind = 'saved_item' AND data ->> '$.ref.messageId' = old.id;
+  END;
+  DELETE FROM records WHERE kind = 'saved_item' AND data ->> '$.ref.messageId' IS NOT NULL
+    AND data ->> '$.ref.messageId' NOT IN (SELECT id FROM messages);
+  `,
 };

@@ -49,7 +49,7 @@ function wordsOf(occasion: Occasion): string {
 }
 
 /** All that a host needs which knows nothing of the conversation yet. */
-async function promptFor({ occasion, history, files, view, instructions, memory }: Turn): Promise<string> {
+async function promptFor({ occasion, history, briefing, files, view }: Turn): Promise<string> {
   const read: string[] = [];
   let length = 0;
   for await (const { name, text } of files?.() ?? []) {
@@ -57,7 +57,8 @@ async function promptFor({ occasion, history, files, view, instructions, memory 
     length += text.length;
     if (length > longestPrompt) break;
   }
-  const before = history.map(({ author, text }) => `${author}: ${text}`).join("\n\n");
+  const { instructions, memory } = briefing?.() ?? {};
+  const before = (history?.() ?? []).map(({ author, text }) => `${author}: ${text}`).join("\n\n");
   return [
     instructions && `What holds here:\n${instructions}`,
     memory && `What is remembered here:\n${memory}`,

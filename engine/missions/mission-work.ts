@@ -97,7 +97,7 @@ export class MissionWork {
   }
 
   private endPlanning({ id, goal, criteria, runner }: Mission, run: LiveRun, failure: unknown): void {
-    run.end("", goal, failure);
+    run.end("", goal.length, failure);
     // Somebody paused or cancelled it meanwhile, or gave it tasks of their own.
     if (this.missions.get(id)?.phase !== "planning") return;
     this.missions.change(id, ({ trace_id }) => ({ trace_id: trace_id ?? run.id }));
@@ -150,13 +150,13 @@ export class MissionWork {
     };
     let failure: unknown;
     try {
-      await mind.answer({ agent, occasion, history: [] }, stage);
+      await mind.answer({ agent, occasion }, stage);
     } catch (error) {
       failure = error;
     }
     if (this.engine.closing.aborted) return;
     await this.engine.store.writeInTime(() => {
-      run.end(stage.text, description, failure);
+      run.end(stage.text, description.length, failure);
       const content = stage.text.trim();
       const by = { authorId: agent.id, authorName: agent.name, authorType: "agent" } as const;
       if (content) boards.comment(boards.taskOrRefuse(taskId), { ...by, content, parentId: null });

@@ -6,7 +6,7 @@ import type { Agent } from "../people/agents";
 /** One turn of an agent, for its words alone. */
 export async function askAgent(engine: Engine, agent: Agent, run: LiveRun, text: string): Promise<string> {
   const stage = new QuietStage(run);
-  await engine.mind.answer({ agent, occasion: { kind: "message", author: "Workflow", text }, history: [] }, stage);
+  await engine.mind.answer({ agent, occasion: { kind: "message", author: "Workflow", text } }, stage);
   return stage.text.trim();
 }
 

@@ -146,7 +146,7 @@ export class FlowRuns {
         for (const step of waitingSteps(run)) this.closeQuestion(step, agent, ending.error);
         // A step that is not taken up again after a restart was never begun anew.
         if (ending.status === "failed") engine.runs.endSteps(run.id, ending.error, true);
-        live.end(walk.lastOutput, run.input, undefined, ending);
+        live.end(walk.lastOutput, run.input.length, undefined, ending);
         const record = engine.runs.get(run.id);
         if (record) engine.hooks.hearEnd(record);
       }, engine.closing);

@@ -138,15 +138,18 @@ export const forEveryAgent: Script[] = [
   },
   {
     when: /^what (holds here|are the rules|are your instructions)\b/i,
-    run: (stage, _, { instructions }) =>
-      say(
+    run(stage, _, { briefing }) {
+      const { instructions } = briefing?.() ?? {};
+      return say(
         stage,
         instructions ? `I keep to this here:\n\n${instructions}` : "Nobody has told me any rules for this place.",
-      ),
+      );
+    },
   },
   {
     when: /^what do you (remember|know)\b/i,
-    async run(stage, _, { memory }) {
+    async run(stage, _, { briefing }) {
+      const { memory } = briefing?.() ?? {};
       const { result } = await stage.callTool("recall_team_notes", {});
       const { notes } = Object(result);
       const lines = Array.isArray(notes) ? notes.map((note) => `- ${note}`).join("\n") : "";
