@@ -171,6 +171,8 @@ export function registerChat(api: Api, engine: Engine): void {
       const attachments = body.attachments ?? [];
       const project = conversation.project_id ? projectContext(engine.store, conversation.project_id) : null;
       const seen = body.view_context ? seenBy(engine, person, body.view_context) : [];
+      const sent = body.messages.map(({ id }) => id);
+      conversations.goBy(conversation.id, sent, body.aside ?? []);
       conversations.keep(conversation.id, { id: last.id, role: "user", content: text });
       const history = withinReach([
         ...historyOf(body.messages.slice(0, -1), person, agent),

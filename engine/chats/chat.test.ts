@@ -200,6 +200,29 @@ test.each([
   expect(approvals).toEqual([expect.anything(), expect.objectContaining({ id: again.approval_id })]);
 });
 
+test("a question that was written anew stands there once, in the version that its user goes on with", async () => {
+  const mind: AgentMind = {
+    async answer({ occasion }, stage) {
+      stage.write(occasion.kind === "message" ? `${occasion.text}!` : "");
+    },
+  };
+  const jonas = await signIn(await openSample({ mind }), "Jonas");
+  const ask = (ids: string[], aside: string[] = []) =>
+    jonas.chat("almanac", { conversationId: "conv_anew", messages: ids.map((id) => userMessage(id, id)), aside });
+  const said = async () =>
+    (await jonas.get("/api/conversations/conv_anew/messages")).body.messages.map(
+      ({ content }: { content: string }) => content,
+    );
+  await ask(["one"]);
+  await ask(["two"], ["one"]);
+  expect(await said()).toEqual(["two", "two!"]);
+  await ask(["one", "three"], ["two"]);
+  expect(await said()).toEqual(["one", "one!", "three", "three!"]);
+  // Nobody could get at all that followed any more.
+  await ask(["four"], ["one", "two", "three"]);
+  expect(await said()).toEqual(["one", "one!", "three", "three!", "four", "four!"]);
+});
+
 test("a deleted conversation takes along what still waited in it", async () => {
   const engine = await openSample();
   const jonas = await signIn(engine, "Jonas");

@@ -135,6 +135,7 @@ export class Chats {
             tool_calls: calls.length ? JSON.stringify(calls) : null,
           },
           turn.inPlaceOf,
+          turn.messageId,
         );
         conversations.change(id, "unread", 1);
       });

@@ -41,8 +41,8 @@ export interface NewConversation {
   createdAt?: string;
 }
 
-const withCount = `SELECT c.*, (SELECT count(*) FROM conversation_messages m WHERE m.conversation_id = c.id)
-  AS message_count FROM conversations c`;
+const withCount = `SELECT c.*, (SELECT count(*) FROM conversation_messages m WHERE m.conversation_id = c.id
+  AND NOT aside) AS message_count FROM conversations c`;
 
 /** Without a user those of everybody. Archived ones are left out. */
 const inList = `agent_id = :agentId AND status <> 'archived' AND (:userId IS NULL OR user_id = :userId)
@@ -131,7 +131,7 @@ export class Conversations {
   search(lookUp: LookUp, agentId: string, text: string, options: ListOptions): Promise<ListedConversation[]> {
     return lookUp(
       `${withCount} WHERE ${inList} AND (instr(lower(coalesce(title, '')), :text) OR EXISTS (
-         SELECT 1 FROM conversation_messages m WHERE m.conversation_id = c.id AND instr(lower(m.content), :text)))
+         SELECT 1 FROM conversation_messages m WHERE m.conversation_id = c.id AND NOT aside AND instr(lower(m.content), :text)))
        ${ofPage}`,
       { ...valuesOf(agentId, options), text },
     );
@@ -140,7 +140,7 @@ export class Conversations {
   count(id: string): number {
     return (
       this.store.get<{ count: number }>(
-        "SELECT count(*) AS count FROM conversation_messages WHERE conversation_id = ?",
+        "SELECT count(*) AS count FROM conversation_messages WHERE conversation_id = ? AND NOT aside",
         id,
       )?.count ?? 0
     );
@@ -151,7 +151,8 @@ export class Conversations {
     // Sorted by their numbers alone: whole rows would be carried along.
     return this.store.all<StoredMessage>(
       `${stored} WHERE n IN (
-         SELECT n FROM conversation_messages WHERE conversation_id = ? ORDER BY n ${isNewest ? "DESC" : "ASC"} LIMIT ?
+         SELECT n FROM conversation_messages WHERE conversation_id = ? AND NOT aside
+         ORDER BY n ${isNewest ? "DESC" : "ASC"} LIMIT ?
        ) ORDER BY n`,
       id,
       limit,
@@ -161,7 +162,7 @@ export class Conversations {
   /** All that was said, oldest first. It may be too much to be held together. */
   *all(id: string): Generator<StoredMessage> {
     const said = this.store.all<{ n: number }>(
-      "SELECT n FROM conversation_messages WHERE conversation_id = ? ORDER BY n",
+      "SELECT n FROM conversation_messages WHERE conversation_id = ? AND NOT aside ORDER BY n",
       id,
     );
     for (const { n } of said) {
@@ -170,8 +171,36 @@ export class Conversations {
     }
   }
 
-  /** Adds a message, or writes the one with this id anew. A reply that takes the place of another stands where it stood. */
-  keep(conversationId: string, message: NewStoredMessage, inPlaceOf?: string): void {
+  /**
+   * Goes by the questions of a page's thread, and leaves out one that was written anew there, with its answer. Where more
+   * would go they all stay: a page that is loaded anew shows no other versions.
+   */
+  goBy(conversationId: string, shown: string[], aside: string[]): void {
+    const questions = (ids: string[], isAside: 0 | 1) =>
+      this.store.all<{ n: number; aside: 0 | 1 }>(
+        `SELECT n, aside FROM conversation_messages WHERE conversation_id = ? AND role = 'user' AND aside = ?
+           AND id IN (SELECT value FROM json_each(?))`,
+        conversationId,
+        isAside,
+        JSON.stringify(ids),
+      );
+    const left = questions(aside, 0);
+    const changed = [...questions(shown, 1), ...(left.length === 1 ? left : [])];
+    this.store.write(() => {
+      for (const { n, aside } of changed)
+        this.store.run(
+          `UPDATE conversation_messages SET aside = :aside WHERE conversation_id = :id AND n >= :n AND n < coalesce(
+             (SELECT min(n) FROM conversation_messages WHERE conversation_id = :id AND role = 'user' AND n > :n), 1e18)`,
+          { id: conversationId, n, aside: 1 - aside },
+        );
+    });
+  }
+
+  /**
+   * Adds a message, or writes the one with this id anew. A reply that takes the place of another stands where it stood, and
+   * one to a question that was left out is so, too.
+   */
+  keep(conversationId: string, message: NewStoredMessage, inPlaceOf?: string, answers?: string): void {
     const createdAt = message.created_at ?? new Date().toISOString();
     this.store.write(() => {
       const old = this.store.get<{ n: number }>(
@@ -182,8 +211,9 @@ export class Conversations {
       if (old) this.store.run("DELETE FROM conversation_messages WHERE n = ?", old.n);
       this.store.run(
         `INSERT INTO conversation_messages (n, conversation_id, id, role, content, created_at, thinking_text, tool_calls,
-           token_count_input, token_count_output, latency_ms)
-         VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?)`,
+           token_count_input, token_count_output, latency_ms, aside)
+         VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, coalesce(
+           (SELECT aside FROM conversation_messages WHERE conversation_id = ? AND id = ?), 0))`,
         old?.n ?? null,
         conversationId,
         message.id,
@@ -195,6 +225,8 @@ export class Conversations {
         message.token_count_input ?? null,
         message.token_count_output ?? null,
         message.latency_ms ?? null,
+        conversationId,
+        answers ?? null,
       );
       this.store.run("UPDATE conversations SET updated_at = ? WHERE id = ?", createdAt, conversationId);
     });

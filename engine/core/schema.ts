@@ -362,4 +362,6 @@ export const migrations: Record<number, string | ((db: Database) => void)> = {
   DELETE FROM records WHERE kind = 'saved_item' AND data ->> '$.ref.messageId' IS NOT NULL
     AND data ->> '$.ref.messageId' NOT IN (SELECT id FROM messages);
   `,
+  // Questions that were written anew, with what was answered to them.
+  32: "ALTER TABLE conversation_messages ADD COLUMN aside INTEGER NOT NULL DEFAULT 0",
 };

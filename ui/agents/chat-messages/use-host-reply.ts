@@ -51,9 +51,12 @@ export function useWordsFromElsewhere(): void {
       const rows = await fetchConversationRows(conversationId);
       if (!rows || leave.signal.aborted || thread.state.getState() !== before) return;
       const stored = threadMessages(rows).map(({ id }) => id);
-      const known = before.messages.slice(before.messages.findIndex(({ id }) => stored.includes(id)));
+      // What never arrived goes along.
+      const unheard = thread.unheard().flat();
+      const heard = before.messages.filter((message) => !unheard.includes(message));
+      const known = heard.slice(heard.findIndex(({ id }) => stored.includes(id)));
       const isNew = !known.some(({ id }) => id === stored.at(-1));
-      // What only this page has, such as a message that never arrived, stays.
+      // What else only this page has stays.
       if (isNew && known.every(({ id }) => stored.includes(id))) latest.current(rows);
     };
     window.addEventListener("focus", () => void look(), { signal: leave.signal });

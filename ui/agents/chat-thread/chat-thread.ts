@@ -76,6 +76,8 @@ export class ChatThread {
   readonly draft = createStore(() => NO_DRAFT);
   /** Has taken its place and its draft: an upload that ends only now is that one's. */
   successor: ChatThread | null = null;
+  /** What was said before could not be had. */
+  lacksPast = false;
 
   private tree: MessageTree;
   private readonly held: string[] = [];
@@ -93,6 +95,7 @@ export class ChatThread {
     const own = this.tree.path();
     const at = messages.findIndex(({ id }) => own.some((message) => message.id === id));
     this.tree = new MessageTree([...messages.slice(0, at === -1 ? undefined : at), ...own]);
+    this.lacksPast = false;
     this.publish();
   }
 
@@ -100,6 +103,7 @@ export class ChatThread {
   reload(messages: readonly ThreadMessage[]): void {
     if (this.isRunning) return;
     this.tree = new MessageTree(messages);
+    this.lacksPast = false;
     this.publish();
   }
 

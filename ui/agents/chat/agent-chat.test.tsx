@@ -661,6 +661,34 @@ it("takes back what the agent has got once its conversation comes, which was ope
   await waitFor(() => expect(boxText()).toBe(""));
 });
 
+it.each([
+  ["once the line is back", true],
+  ["when it is sent again at once", false],
+])("puts what was written without a connection behind what was said before, %s", async (_, isLooked) => {
+  engine.answer(() => "drop");
+  open({ conversationId: "conv_18" });
+  await screen.findByRole("textbox", { name: /^Message to/ });
+  await say("And how many?");
+  const retry = await screen.findByRole("button", { name: "Retry" });
+  const messages = [
+    { id: "m1", role: "user", content: "Which probes?" },
+    { id: "m2", role: "assistant", content: "The long ones." },
+  ];
+  engine.answer(({ path }) => (path.startsWith("/api/chat/") ? reply("Forty.") : { json: { messages } }));
+  if (isLooked) {
+    window.dispatchEvent(new Event("focus"));
+    await screen.findByText("The long ones.");
+  }
+  await user.click(isLooked ? screen.getByRole("button", { name: "Retry" }) : retry);
+  await screen.findByText("Forty.");
+  screen.getByText("The long ones.");
+  expect(
+    turns()
+      .at(-1)
+      .messages.map(({ parts }: { parts: { text: string }[] }) => parts[0]?.text),
+  ).toEqual([...["Which probes?", "The long ones.", "And how many?"]]);
+});
+
 it("keeps a message that never arrived when the late answer to another one does", async () => {
   const messages: object[] = [];
   let turns = 0;

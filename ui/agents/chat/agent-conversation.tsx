@@ -43,6 +43,7 @@ function useOpenThread(place: string | null, isAdopted: boolean): ChatThread | u
     return takeAnswer(Promise.all([fetchConversationRows(place), code]), ([rows]) => {
       const thread = adoptingNow.current?.thread ?? new ChatThread([]);
       thread.load(threadMessages(rows ?? []));
+      thread.lacksPast = rows === null;
       setOpen({ place, thread });
     });
   }, [place]);

@@ -46,9 +46,15 @@ export function useChatThreadTurns(thread: ChatThread, props: AgentConversationP
     return ownId.current;
   };
 
-  /** What was said there before a chat that began without a conversation goes on in it. */
-  const saidBefore = async (signal: AbortSignal, id: string | null) =>
-    id && !isMadeHere(id) ? threadMessages((await orAborted(signal, fetchConversationRows(id))) ?? []) : [];
+  /** A chat that began without its conversation, or without a connection, goes on with what was said there before. */
+  const withPast = async (turn: Turn, id: string): Promise<Turn> => {
+    const rows = await orAborted(turn.signal, fetchConversationRows(id));
+    if (!rows) return turn;
+    thread.load(threadMessages(rows));
+    const { messages } = thread.state.getState();
+    const asked = messages.findIndex(({ key }) => key === turn.messages.at(-1)?.key);
+    return { ...turn, messages: messages.slice(0, asked + 1) };
+  };
 
   const send = async (turn: Turn): Promise<Response | null> => {
     const viewContext = getViewContextIds();
@@ -57,7 +63,7 @@ export function useChatThreadTurns(thread: ChatThread, props: AgentConversationP
     let all = turn;
     try {
       id = await decideId(turn.signal);
-      if (isFirst) all = { ...turn, messages: [...(await saidBefore(turn.signal, id)), ...turn.messages] };
+      if (id && (isFirst ? !isMadeHere(id) : thread.lacksPast)) all = await withPast(turn, id);
     } catch {
       return null;
     }
