@@ -38,9 +38,8 @@ export const workTools: Record<string, Tool> = {
           .match(/\p{L}{4,}|\d{2,}/gu)
           ?.slice(0, 100),
       );
-      const allTasks = await inTurns(engine, startedBy ?? "", engine.boards.allTasks());
-      const found = allTasks.filter(({ status, ownerId, assignedAgentId, title, labels }) => {
-        if (status === "done" || status === "cancelled") return false;
+      const open = await inTurns(engine, startedBy ?? "", engine.boards.list());
+      const found = open.tasks.filter(({ ownerId, assignedAgentId, title, labels }) => {
         if (mine) return startedBy !== null && (ownerId === startedBy || assignedAgentId === startedBy);
         const named = `${title} ${labels.join(" ")}`.toLowerCase();
         return [...words].some((word) => named.includes(word));

@@ -44,6 +44,21 @@ test("a list carries the beginning of a long description and says so, the task i
   expect((await boards(jonas, "GET", `/tasks/key/${moved.taskKey}`)).body.data.description).toBe("Done.");
 });
 
+test("a board lists all open tasks and each column's newest closed ones, and says how many older ones there are", async () => {
+  const jonas = await signIn(await openSample(), "Jonas");
+  const path = "/boards/board_field_season/tasks";
+  const gone = (await boards(jonas, "POST", "/tasks", { title: "Oil the hinges" })).body.data;
+  await boards(jonas, "PUT", `/tasks/${gone.id}`, { status: "cancelled" });
+  type Row = { id: string; status: string; columnId: string | null; updatedAt: string };
+  const all: Row[] = (await boards(jonas, "GET", path)).body.data;
+  const done = all.filter(({ status }) => status === "done").map(({ updatedAt }) => updatedAt);
+  const [, last = ""] = done.sort().reverse();
+  const { data, meta } = (await boards(jonas, "GET", `${path}?closed=2`)).body;
+  expect(data).toEqual(all.filter(({ status, updatedAt }) => status !== "done" || updatedAt >= last));
+  expect(meta).toEqual({ older: [{ columnId: "col_done", status: "done", count: done.length - 2 }] });
+  expect(done.length).toBeGreaterThan(2);
+});
+
 test("the note to a reviewer stands in the task and not in the lists, until the review is done", async () => {
   const jonas = await signIn(await openSample(), "Jonas");
   const { id } = (await boards(jonas, "POST", "/tasks", { title: "Oil the hinges" })).body.data;
@@ -205,6 +220,12 @@ test("a person's own work is cut at their midnight", async () => {
   const { data: tasks } = (await boards(jonas, "GET", "/tasks")).body;
   for (const { id } of tasks) await boards(jonas, "POST", `/tasks/${id}/watchers`, {});
   expect((await work(0)).openTotal).toBe(today.openTotal);
+  const done = async (east: number) => (await work(east)).buckets.done_today.total;
+  const [item] = today.buckets.overdue.items;
+  await boards(jonas, "PUT", `/tasks/${item.id}`, { status: "done" });
+  expect([await done(0), await done(-600), await done(1440)]).toEqual(
+    Array(3).fill(today.buckets.done_today.total + 1),
+  );
   // A day further east, what is due today here is late.
   expect((await work(1440)).buckets.overdue.total).toBeGreaterThan(today.buckets.overdue.total);
 });

@@ -14,6 +14,7 @@ import {
   type ReviewRequest,
   type Task,
 } from "./task";
+import { findTasks, type OlderTasks, type WantedTasks } from "./task-lists";
 
 /** Who does something; null is the engine itself. */
 export type Actor = { id: string; name: string } | null;
@@ -108,8 +109,16 @@ export class Boards {
   }
 
   /** In the order in which they were made, with the beginnings of long descriptions and no notes to reviewers. */
-  allTasks(): Generator<void, Task[]> {
-    return this.tasks.steps("");
+  *list(wanted: WantedTasks = {}): Generator<void, { tasks: Task[]; older: OlderTasks[] }> {
+    const { ids, older } = findTasks(this.engine.store, wanted);
+    return { tasks: yield* this.tasks.each(ids), older };
+  }
+
+  /** Also closed ones. */
+  hasTasks(memberId: string): boolean {
+    const theirs =
+      "FROM records INDEXED BY board_tasks_of_member WHERE kind = 'board_task' AND data ->> 'assignedAgentId' = ?";
+    return this.engine.store.get(`SELECT 1 ${theirs} LIMIT 1`, memberId) !== undefined;
   }
 
   /** A person or an agent, by the id under which they are a member of the boards. */

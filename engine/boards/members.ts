@@ -21,9 +21,8 @@ const atOnce = 5;
  */
 export function* membersOf(engine: Engine) {
   const { people, agents, boards } = engine;
-  const allTasks = yield* boards.allTasks();
-  const tasks = allTasks.filter(({ status }) => status === "in_progress");
-  const assigned = new Set(allTasks.map(({ assignedAgentId }) => assignedAgentId));
+  const open = yield* boards.list();
+  const tasks = open.tasks.filter(({ status }) => status === "in_progress");
   const checkouts = new Map(
     checkoutsOf(engine)
       .list()
@@ -41,7 +40,7 @@ export function* membersOf(engine: Engine) {
   return [
     ...people
       .all()
-      .filter(({ id, status }) => status === "active" || assigned.has(id))
+      .filter(({ id, status }) => status === "active" || boards.hasTasks(id))
       .map((person) => ({
         ...member(person),
         // Who isn't there can be given a task all the same, which "offline" would deny.

@@ -53,7 +53,13 @@ export function registerMyWork(api: Api, engine: Engine): void {
         .map((run) => run.task_id),
     );
     const buckets = new Map(bucketNames.map((name) => [name, [] as Task[]]));
-    for (const task of await inTurns(engine, person.id, boards.allTasks())) {
+    const midnight = new Date(Date.parse(today) - tzOffsetMinutes * 60_000).toISOString();
+    const { tasks } = await inTurns(
+      engine,
+      person.id,
+      boards.list({ closed: Number.MAX_SAFE_INTEGER, since: midnight }),
+    );
+    for (const task of tasks) {
       const isMine = task.ownerId === person.id || task.assignedAgentId === person.id;
       const isWaiting = isMine && (waiting.has(task.id) || (task.status === "review" && task.ownerId === person.id));
       const bucket = relation(task) && bucketOf(task, isWaiting, today, tzOffsetMinutes);

@@ -1,15 +1,15 @@
 import { z } from "zod";
-import type { Api } from "../core/api";
+import type { Api, PersonCall } from "../core/api";
 import { newId } from "../core/ids";
 import { inTurns } from "../core/limits/in-turns";
 import { nameUpTo, wordsUpTo } from "../core/names";
 import { limit } from "../core/paging";
 import { notFound, Refusal } from "../core/refusal";
 import type { Engine } from "../engine";
-import type { Person } from "../people/people";
-import { boardRoutes } from "./board-api";
+import { boardRoutes, WithMeta } from "./board-api";
 import { membersOf } from "./members";
 import { type Board, longestDescription, longestTitle } from "./task";
+import { usuallyClosed } from "./task-lists";
 import { boardRun, listedTasks, taskView } from "./task-view";
 
 const optionalId = z.string().max(64).nullable().optional();
@@ -64,18 +64,14 @@ export function registerBoards(api: Api, engine: Engine): void {
   on("GET /api/crewline/boards/:id", ({ params }) => findBoard(params.id));
 
   // There a new task stands at once on the board of whoever makes it, and must not jump when that looks again.
-  const newestFirst = async ({ id }: Person) => (await inTurns(engine, id, boards.allTasks())).toReversed();
+  const newestFirst = async ({ person, query }: PersonCall, boardId?: string) => {
+    const { closed } = query({ closed: limit(usuallyClosed, 10_000) });
+    const { tasks, older } = await inTurns(engine, person.id, boards.list({ boardId, closed }));
+    return new WithMeta(listedTasks(engine, tasks.toReversed()), { older });
+  };
 
-  on("GET /api/crewline/boards/:id/tasks", async ({ person, params }) => {
-    const { id } = findBoard(params.id);
-    const all = await newestFirst(person);
-    return listedTasks(
-      engine,
-      all.filter(({ boardId }) => boardId === id),
-    );
-  });
-
-  on("GET /api/crewline/tasks", async ({ person }) => listedTasks(engine, await newestFirst(person)));
+  on("GET /api/crewline/boards/:id/tasks", (call) => newestFirst(call, findBoard(call.params.id).id));
+  on("GET /api/crewline/tasks", (call) => newestFirst(call));
   on("GET /api/crewline/tasks/key/:key", ({ params }) => view(boards.taskOrRefuse(params.key)));
   on("GET /api/crewline/tasks/:id", ({ params }) => view(boards.taskOrRefuse(params.id)));
 

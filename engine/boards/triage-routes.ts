@@ -8,6 +8,7 @@ import { notFound, Refusal } from "../core/refusal";
 import type { Engine } from "../engine";
 import { boardRoutes } from "./board-api";
 import { fitAsLabels, type Task } from "./task";
+import { usuallyClosed } from "./task-lists";
 
 const sources = ["manual", "github", "slack", "email", "api", "integration"] as const;
 const priorities = ["low", "medium", "high", "urgent"] as const;
@@ -146,8 +147,8 @@ export function registerTriage(api: Api, engine: Engine): void {
         .max(5000)
         .default([]),
     });
-    const allTasks = await inTurns(engine, person.id, boards.allTasks());
-    const near = allTasks
+    const { tasks } = await inTurns(engine, person.id, boards.list({ closed: usuallyClosed }));
+    const near = tasks
       .map((task) => ({ task, similarity: likeness(title, task.title) }))
       .filter(({ similarity }) => similarity >= 0.3)
       .sort((one, other) => other.similarity - one.similarity);

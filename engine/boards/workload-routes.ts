@@ -21,8 +21,9 @@ export function registerWorkload(api: Api, engine: Engine): void {
     const { startDate, endDate, agentSearch = "", taskStatus, priority } = wanted;
     const members = await inTurns(engine, person.id, membersOf(engine));
     const agents = members.filter(({ name }) => name.toLowerCase().includes(agentSearch.toLowerCase()));
-    const allTasks = await inTurns(engine, person.id, engine.boards.allTasks());
-    const tasks = allTasks.filter(({ status, priority: own, dueDate, assignedAgentId, createdAt }) => {
+    const closed = taskStatus && isClosed(taskStatus) ? wanted.limitTasks : 0;
+    const known = await inTurns(engine, person.id, engine.boards.list({ closed, since: startDate }));
+    const tasks = known.tasks.filter(({ status, priority: own, dueDate, assignedAgentId, createdAt }) => {
       if (!assignedAgentId || (taskStatus ? status !== taskStatus : isClosed(status))) return false;
       if (priority && own !== priority) return false;
       // A task takes from its beginning to the day when it is due.

@@ -13,6 +13,8 @@ export interface Records<T extends { id: string }> {
   list(scope?: string): T[];
   /** Those of one scope, each in a step of its own, for lists that may be long. */
   steps(scope: string): Generator<void, T[]>;
+  /** The same by their ids, without those that are gone meanwhile. */
+  each(ids: string[]): Generator<void, T[]>;
   /** Those that meet a condition, by the index of `schema.ts` that is made for it. */
   find(index: string, condition: string, ...values: string[]): T[];
   /** Those that hold something. */
@@ -99,9 +101,12 @@ export function recordsOf<T extends { id: string }>(store: Store, kind: string):
         kind,
         scope,
       );
+      return yield* records.each(all.map(({ id }) => id));
+    },
+    *each(ids) {
       const found: T[] = [];
-      for (const { id } of all) {
-        const record = records.get(id, scope);
+      for (const id of ids) {
+        const record = records.get(id);
         if (record) found.push(record);
         yield;
       }

@@ -364,4 +364,13 @@ export const migrations: Record<number, string | ((db: Database) => void)> = {
   `,
   // Questions that were written anew, with what was answered to them.
   32: "ALTER TABLE conversation_messages ADD COLUMN aside INTEGER NOT NULL DEFAULT 0",
+  // Whoever has the boards open looks at them again and again, and nearly all tasks of some years are closed.
+  33: `
+  CREATE INDEX open_board_tasks ON records (data ->> 'boardId')
+    WHERE kind = 'board_task' AND data ->> 'status' NOT IN ('done', 'cancelled');
+  CREATE INDEX closed_board_tasks ON records
+    (data ->> 'boardId', data ->> 'columnId', data ->> 'status', data ->> 'updatedAt')
+    WHERE kind = 'board_task' AND data ->> 'status' IN ('done', 'cancelled');
+  CREATE INDEX board_tasks_of_member ON records (data ->> 'assignedAgentId') WHERE kind = 'board_task';
+  `,
 };

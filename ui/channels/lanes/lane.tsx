@@ -17,6 +17,8 @@ export interface LaneProps<T extends { id: string }> {
   /** What one can do in the lane. */
   acts?: ReactNode;
   empty?: ReactNode;
+  /** Stands after the last card. */
+  end?: ReactNode;
   /** The card that was moved last, which the lane brings into view. */
   movedId?: string | null;
 }
@@ -24,7 +26,7 @@ export interface LaneProps<T extends { id: string }> {
 const STEPS: Readonly<Record<string, number>> = { ArrowDown: 1, ArrowUp: -1 };
 
 function FullLane<T extends { id: string }>(props: LaneProps<T>) {
-  const { id, label, cards, draw, mark, count = cards.length, acts, empty, movedId } = props;
+  const { id, label, cards, draw, mark, count = cards.length, acts, empty, end, movedId } = props;
   const { setNodeRef, isOver } = useDroppable({ id });
   const list = useRef<HTMLDivElement>(null);
   const keys = useMemo(() => cards.map((card) => card.id), [cards]);
@@ -71,6 +73,7 @@ function FullLane<T extends { id: string }>(props: LaneProps<T>) {
             );
           })}
         </div>
+        {end}
       </div>
     </section>
   );

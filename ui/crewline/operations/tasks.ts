@@ -1,7 +1,15 @@
 import { getUserData } from "@core";
-import { parseCrewlineAgent, parseCrewlineComment, parseCrewlineHistoryEvent, parseCrewlineTask } from "../records";
+import {
+  type CrewlineTask,
+  type OlderTasks,
+  parseCrewlineAgent,
+  parseCrewlineComment,
+  parseCrewlineHistoryEvent,
+  parseCrewlineTask,
+  parseOlderTasks,
+} from "../records";
 import { parseCrewlineWorkload, parseMyCrewlineWork } from "../records/work";
-import { crewlineFetch, refusedWith } from "../transport";
+import { crewlineFetch, refusedWith, unwrapCrewlineList } from "../transport";
 import { watchCrewlineTask } from "../watch/watched-tasks";
 import { isCrewlineTaskKey } from "../words/task-ids";
 import { askList, askOne, at, tell, tellFor } from "./ask";
@@ -25,12 +33,25 @@ export interface TaskFields {
   reopen?: boolean;
 }
 
-/** All tasks of a board; those of the workspace where the service knows no such board. */
-export async function listCrewlineTasks(boardId?: string) {
-  const all = () => askList("/tasks", parseCrewlineTask);
+export interface CrewlineTaskList {
+  tasks: CrewlineTask[];
+  older: OlderTasks[];
+}
+
+async function askTasks(path: string, closed?: number): Promise<CrewlineTaskList> {
+  const answer = await crewlineFetch(closed ? `${path}?closed=${closed}` : path);
+  return { tasks: unwrapCrewlineList(answer).map(parseCrewlineTask), older: parseOlderTasks(answer) };
+}
+
+/**
+ * The tasks of a board; those of the workspace where the service knows no such board. Of the closed ones of each column it
+ * may list the newest only, unless it is asked for so many.
+ */
+export async function listCrewlineTasks(boardId?: string, closed?: number) {
+  const all = () => askTasks("/tasks", closed);
   if (!boardId) return all();
   try {
-    return await askList(at`/boards/${boardId}/tasks`, parseCrewlineTask);
+    return await askTasks(at`/boards/${boardId}/tasks`, closed);
   } catch (error) {
     if (refusedWith(error, 404)) return all();
     throw error;

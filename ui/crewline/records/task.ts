@@ -105,5 +105,14 @@ export function parseCrewlineTask(value: unknown) {
   };
 }
 
+export type OlderTasks = ReturnType<typeof parseOlderTasks>[number];
+
+/** How many closed tasks an answer leaves out, by their column and status. */
+export const parseOlderTasks = (answer: unknown) =>
+  (new Fields(new Fields(answer).object("meta")).list("older") ?? []).map((entry) => {
+    const older = new Fields(entry);
+    return { columnId: older.text("columnId"), status: older.text("status") ?? "", count: older.number("count") ?? 0 };
+  });
+
 const isNull = (value: unknown, name: string) =>
   typeof value === "object" && value !== null && Reflect.get(value, name) === null;

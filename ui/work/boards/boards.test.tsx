@@ -20,7 +20,9 @@ const { resetCrewlineContext } = await import("../../crewline");
 const user = await import("../../core/session/user-auth");
 afterAll(engine.stop);
 
-type Answer = { status?: number; data?: unknown; headers?: Record<string, string>; after?: Promise<unknown> } | "hang";
+type Answer =
+  | { status?: number; data?: unknown; meta?: object; headers?: Record<string, string>; after?: Promise<unknown> }
+  | "hang";
 
 let answers: Record<string, (body: Record<string, unknown>) => Answer>;
 let tasks: Record<string, unknown>[];
@@ -35,8 +37,8 @@ function reply({ method, path, body }: EngineRequest) {
     JSON.parse(body || "{}"),
   );
   if (answer === "hang") return answer;
-  const { status = 200, data = [], ...rest } = answer ?? {};
-  return { status, ...rest, json: status === 200 ? { data } : { error: data } };
+  const { status = 200, data = [], meta, ...rest } = answer ?? {};
+  return { status, ...rest, json: status === 200 ? { data, meta } : { error: data } };
 }
 
 beforeEach(() => {
@@ -94,6 +96,19 @@ it("shows what others change while the board is being read", async () => {
   };
   tellOfChange();
   expect(await screen.findByText("Mend the sail")).toBeTruthy();
+});
+
+it("counts the tasks that were closed long ago, and lists more of them for whoever asks", async () => {
+  const older = [{ columnId: "next", status: "done", count: 43_000 }];
+  answers["GET /boards/b1/tasks"] = () => ({ data: tasks, meta: { older } });
+  open();
+  await screen.findByText("Mend the mast");
+  expect(lane("Next").getByRole("img", { name: "43001 tasks" })).toBeTruthy();
+  answers["GET /boards/b1/tasks"] = () => ({ data: [...tasks, { ...tasks[0], id: "old", title: "Fell the oak" }] });
+  press("+43000 more");
+  expect(screen.getByText("Mend the mast")).toBeTruthy();
+  expect(await lane("Next").findByText("Fell the oak")).toBeTruthy();
+  expect(sent("GET").filter(({ path }) => path.endsWith("/boards/b1/tasks?closed=2000"))).toHaveLength(1);
 });
 
 it("warns whoever edits a task that somebody has changed the same text, and leaves them the rest", async () => {

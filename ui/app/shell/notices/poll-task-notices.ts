@@ -77,7 +77,10 @@ function announceNew(notices: TaskNotice[], handled: Set<string>): void {
 async function checkWatchedTasks(isStopped: () => boolean): Promise<void> {
   const ids = listWatchedTaskIds();
   if (ids.length === 0) return;
-  const tasks = await listCrewlineTasks().catch((): CrewlineTask[] => []);
+  const tasks = await listCrewlineTasks().then(
+    (list) => list.tasks,
+    (): CrewlineTask[] => [],
+  );
   for (const id of ids) {
     if (isStopped()) return;
     const watched = getWatchedTask(id);

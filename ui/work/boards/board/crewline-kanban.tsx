@@ -2,7 +2,7 @@ import { type FocusHeir, useKeptFocus, useLatest, useShownPart } from "@core";
 import type { UiMode } from "@shared/bridge";
 import { useMemo, useState } from "react";
 import { CardDrag } from "../../../channels";
-import type { CrewlineBoardColumn, CrewlineTask } from "../../../crewline";
+import type { CrewlineBoardColumn, CrewlineTask, OlderTasks } from "../../../crewline";
 import { buildKanbanColumns, columnCue, type KanbanColumn, moveInto } from "./kanban-columns";
 import { KanbanLane } from "./kanban-lane";
 import { TaskCardFace } from "./task-card";
@@ -11,18 +11,21 @@ import "./kanban.css";
 export interface CrewlineKanbanProps {
   tasks: readonly CrewlineTask[];
   columns: readonly CrewlineBoardColumn[];
+  /** What the tasks leave out. */
+  older?: readonly OlderTasks[];
   skin: UiMode;
   /** The task that is open beside the board. */
   openId?: string;
   onMove: (task: CrewlineTask, change: { columnId: string } | { status: string }) => void;
   onSelect: (task: CrewlineTask) => void;
   onAddTask?: (lane: KanbanColumn) => void;
+  onShowOlder: (() => void) | undefined;
 }
 
 /** The tasks in lanes, between which they are dragged. */
 export function CrewlineKanban(props: CrewlineKanbanProps) {
-  const { tasks, columns, skin, openId, onMove, onSelect, onAddTask } = props;
-  const lanes = useMemo(() => buildKanbanColumns(tasks, columns), [tasks, columns]);
+  const { tasks, columns, older, skin, openId, onMove, onSelect, onAddTask, onShowOlder } = props;
+  const lanes = useMemo(() => buildKanbanColumns(tasks, columns, older), [tasks, columns, older]);
   const [movedId, setMoved] = useState<string | null>(null);
   const moved = useLatest(movedId);
   // A card takes the focus along, also back when the move is refused.
@@ -33,10 +36,11 @@ export function CrewlineKanban(props: CrewlineKanbanProps) {
   const region = useKeptFocus<HTMLDivElement>(toMovedCard);
 
   // The cards are drawn anew only when something of theirs has changed.
-  const latest = useLatest({ onSelect, onAddTask });
+  const latest = useLatest({ onSelect, onAddTask, onShowOlder });
   const [stable] = useState(() => ({
     onSelect: (task: CrewlineTask) => latest.current.onSelect(task),
     onAddTask: (lane: KanbanColumn) => latest.current.onAddTask?.(lane),
+    onShowOlder: () => latest.current.onShowOlder?.(),
   }));
 
   const taskOf = (id: string) => tasks.find((task) => task.id === id);
@@ -79,6 +83,7 @@ export function CrewlineKanban(props: CrewlineKanbanProps) {
             {...{ lane, skin, openId, movedId }}
             onSelect={stable.onSelect}
             onAddTask={onAddTask && stable.onAddTask}
+            onShowOlder={onShowOlder && stable.onShowOlder}
           />
         ))}
         {end}

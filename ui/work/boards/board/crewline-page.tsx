@@ -12,6 +12,7 @@ import { CrewlineKanban } from "./crewline-kanban";
 import { CrewlineTaskTable } from "./crewline-task-table";
 import type { KanbanColumn } from "./kanban-columns";
 import { NewBoardDialog } from "./new-board-dialog";
+import { ShowOlder } from "./show-older";
 import { useBoard } from "./use-board";
 
 type Dialog = { kind: "board" } | { kind: "new"; lane?: KanbanColumn } | { kind: "edit"; task: CrewlineTask } | null;
@@ -71,11 +72,13 @@ export function CrewlinePage({ skin = "classic" }: { skin?: UiMode }) {
             <CrewlineKanban
               tasks={shown}
               columns={board.columns}
+              older={board.older}
               skin={skin}
               openId={openId}
               onMove={board.move}
               onSelect={open}
               onAddTask={(lane) => setDialog({ kind: "new", lane })}
+              onShowOlder={board.showOlder}
             />
           ) : (
             <CrewlineTaskTable
@@ -85,6 +88,9 @@ export function CrewlinePage({ skin = "classic" }: { skin?: UiMode }) {
               openId={openId}
               onUpdate={board.change}
               onSelect={open}
+              end={
+                <ShowOlder count={board.older.reduce((sum, { count }) => sum + count, 0)} onShow={board.showOlder} />
+              }
             />
           )}
         </ListStates>

@@ -22,6 +22,8 @@ export interface CrewlineTaskTableProps {
   openId?: string;
   onUpdate: (task: CrewlineTask, patch: TaskFields) => void;
   onSelect: (task: CrewlineTask) => void;
+  /** Stands after the last one. */
+  end?: ReactNode;
 }
 
 type EditedField = "title" | "status" | "priority" | "assignee";
@@ -56,7 +58,8 @@ export const taskSortValue = {
 };
 
 /** The tasks as a table whose cells are changed in place. */
-export function CrewlineTaskTable({ tasks, agents, skin, openId, onUpdate, onSelect }: CrewlineTaskTableProps) {
+export function CrewlineTaskTable(props: CrewlineTaskTableProps) {
+  const { tasks, agents, skin, openId, onUpdate, onSelect, end } = props;
   const [edited, setEdited] = useState<{ id: string; field: EditedField } | null>(null);
 
   const cell = (task: CrewlineTask, field: EditedField, shown: ReactNode, editor: ReactNode) =>
@@ -166,6 +169,7 @@ export function CrewlineTaskTable({ tasks, agents, skin, openId, onUpdate, onSel
         current={openId}
         empty={<p className="task-none meta">No tasks on this board.</p>}
       />
+      {end}
     </div>
   );
 }

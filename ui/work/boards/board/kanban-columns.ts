@@ -1,5 +1,11 @@
 import { type CueKind, countText } from "@core";
-import { boardColumnsForTasks, type CrewlineBoardColumn, type CrewlineTask, colorCue } from "../../../crewline";
+import {
+  boardColumnsForTasks,
+  type CrewlineBoardColumn,
+  type CrewlineTask,
+  colorCue,
+  type OlderTasks,
+} from "../../../crewline";
 
 /** A lane of the board, with what it holds. */
 export interface KanbanColumn {
@@ -13,6 +19,8 @@ export interface KanbanColumn {
   wipLimit: number | null;
   overWip: boolean;
   tasks: CrewlineTask[];
+  /** How many more there are, closed before all that are listed. */
+  older: number;
 }
 
 const TONES: Readonly<Record<string, string>> = {
@@ -27,10 +35,11 @@ const TONES: Readonly<Record<string, string>> = {
 /** The sign of a lane's tasks. */
 export const columnCue = ({ colour }: Pick<KanbanColumn, "colour">): CueKind => colorCue(TONES[colour] ?? "grey");
 
-const laneOf = (lane: Omit<KanbanColumn, "overWip" | "tasks">): KanbanColumn => ({
+const laneOf = (lane: Omit<KanbanColumn, "overWip" | "tasks" | "older">): KanbanColumn => ({
   ...lane,
   overWip: false,
   tasks: [],
+  older: 0,
 });
 
 /**
@@ -40,6 +49,7 @@ const laneOf = (lane: Omit<KanbanColumn, "overWip" | "tasks">): KanbanColumn => 
 export function buildKanbanColumns(
   tasks: readonly CrewlineTask[],
   boardColumns: readonly CrewlineBoardColumn[],
+  older: readonly OlderTasks[] = [],
 ): KanbanColumn[] {
   const statuses = boardColumnsForTasks(tasks);
   const statusLane = (status: string, key: string) => {
@@ -62,7 +72,7 @@ export function buildKanbanColumns(
   const byColumn = new Map(lanes.flatMap((lane) => (lane.boardColumn ? [[lane.key, lane] as const] : [])));
   const byStatus = new Map<string, KanbanColumn>();
   for (const lane of lanes) if (lane.status && !byStatus.has(lane.status)) byStatus.set(lane.status, lane);
-  for (const task of tasks) {
+  const laneFor = (task: Pick<CrewlineTask, "columnId" | "status">) => {
     const status = task.status || "todo";
     let lane = (task.columnId ? byColumn.get(task.columnId) : undefined) ?? byStatus.get(status);
     if (!lane) {
@@ -70,14 +80,20 @@ export function buildKanbanColumns(
       byStatus.set(status, lane);
       lanes.push(lane);
     }
-    lane.tasks.push(task);
-  }
-  return lanes.map((lane) => ({ ...lane, overWip: lane.wipLimit !== null && lane.tasks.length > lane.wipLimit }));
+    return lane;
+  };
+  for (const task of tasks) laneFor(task).tasks.push(task);
+  for (const group of older) laneFor(group).older += group.count;
+  return lanes.map((lane) => ({ ...lane, overWip: lane.wipLimit !== null && countOf(lane) > lane.wipLimit }));
 }
 
-export function wipCountLabel({ tasks: { length }, wipLimit, overWip }: KanbanColumn): string {
-  if (wipLimit === null) return countText(length, "task");
-  return overWip ? `Over WIP limit: ${length} of ${wipLimit}` : `WIP: ${length} of ${wipLimit}`;
+export const countOf = ({ tasks, older }: KanbanColumn): number => tasks.length + older;
+
+export function wipCountLabel(lane: KanbanColumn): string {
+  const { wipLimit, overWip } = lane;
+  const count = countOf(lane);
+  if (wipLimit === null) return countText(count, "task");
+  return overWip ? `Over WIP limit: ${count} of ${wipLimit}` : `WIP: ${count} of ${wipLimit}`;
 }
 
 /** What a drop into a lane changes. Null where the task is there already. */

@@ -3,7 +3,8 @@ import { Plus } from "lucide-react";
 import { memo, useCallback } from "react";
 import { Lane } from "../../../channels";
 import type { CrewlineTask } from "../../../crewline";
-import { columnCue, type KanbanColumn, wipCountLabel } from "./kanban-columns";
+import { columnCue, countOf, type KanbanColumn, wipCountLabel } from "./kanban-columns";
+import { ShowOlder } from "./show-older";
 import { TaskCard, type TaskCardProps } from "./task-card";
 
 export interface KanbanLaneProps extends Pick<TaskCardProps, "skin" | "onSelect"> {
@@ -12,12 +13,13 @@ export interface KanbanLaneProps extends Pick<TaskCardProps, "skin" | "onSelect"
   /** The card that was moved last, which the lane brings into view. */
   movedId: string | null;
   onAddTask?: (lane: KanbanColumn) => void;
+  onShowOlder: (() => void) | undefined;
 }
 
 /** One column of the board. */
 export const KanbanLane = memo(function KanbanLane(props: KanbanLaneProps) {
-  const { lane, skin, openId, movedId, onSelect, onAddTask } = props;
-  const { label, tasks, wipLimit, overWip } = lane;
+  const { lane, skin, openId, movedId, onSelect, onAddTask, onShowOlder } = props;
+  const { label, tasks, older, wipLimit, overWip } = lane;
   const count = wipCountLabel(lane);
   const cue = columnCue(lane);
   const draw = useCallback(
@@ -33,10 +35,11 @@ export const KanbanLane = memo(function KanbanLane(props: KanbanLaneProps) {
       cards={tasks}
       draw={draw}
       movedId={movedId}
-      empty={<p className="task-none meta">No tasks</p>}
+      empty={older === 0 && <p className="task-none meta">No tasks</p>}
+      end={<ShowOlder count={older} onShow={onShowOlder} />}
       count={
         <span className={overWip ? "task-limit" : undefined} role="img" title={count} aria-label={count}>
-          {wipLimit === null ? tasks.length : `${tasks.length}/${wipLimit}`}
+          {wipLimit === null ? countOf(lane) : `${countOf(lane)}/${wipLimit}`}
         </span>
       }
       acts={

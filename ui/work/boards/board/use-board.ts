@@ -3,6 +3,7 @@ import { useMemo, useState } from "react";
 import {
   type CrewlineBoardColumn,
   type CrewlineTask,
+  type CrewlineTaskList,
   createCrewlineBoard,
   createCrewlineTask,
   listCrewlineBoards,
@@ -18,7 +19,9 @@ import { useOpenTask } from "./use-open-task";
 
 type NewTask = Parameters<typeof createCrewlineTask>[0];
 
-const NO_TASKS: readonly CrewlineTask[] = [];
+const NONE: CrewlineTaskList = { tasks: [], older: [] };
+/** How many closed tasks of a column come unasked, and how many at most. */
+const [USUALLY_CLOSED, MOST_CLOSED] = [500, 10_000];
 
 /** One board of the workspace, and what is done on it. `isWriting`: a dialog is open, and nothing may change below it. */
 export function useBoard(isWriting: boolean) {
@@ -30,10 +33,15 @@ export function useBoard(isWriting: boolean) {
   const [chosenId, chooseBoard] = useReloadedState("qor:crewlineBoard", (kept) => kept ?? undefined);
   const boardId = (boards.value?.find(({ id }) => id === chosenId) ?? boards.value?.[0])?.id ?? null;
 
-  const choice = boards.value ? { boardId, warning } : null;
-  const tasks = useBoardLoad(page, choice, (chosen) => source.listTasks(chosen.boardId ?? undefined), {
+  const [more, setMore] = useState<{ boardId: string | null; closed: number }>();
+  const closed = more?.boardId === boardId ? more.closed : undefined;
+  const showOlder = () => setMore({ boardId, closed: Math.min(MOST_CLOSED, 4 * (closed ?? USUALLY_CLOSED)) });
+  const choice = boards.value ? { boardId, warning, closed } : null;
+  const tasks = useBoardLoad(page, choice, (chosen) => source.listTasks(chosen.boardId ?? undefined, chosen.closed), {
     failure: "Failed to load tasks",
+    owner: { boardId, warning },
   });
+  const list = tasks.value ?? NONE;
   const columns = useBoardLoad(page, boardId ? { boardId, warning } : null, (chosen) =>
     source.getBoardColumns(chosen.boardId),
   );
@@ -41,10 +49,7 @@ export function useBoard(isWriting: boolean) {
   const known = agents.value ?? [];
   // Shown before its columns are known, the board would be laid out twice.
   const isLaidOut = boards.value !== undefined && (boardId === null || columns.value !== undefined || !columns.loading);
-  const shown = useMemo(
-    () => mergeAgentAssignees(tasks.value ?? NO_TASKS, agents.value ?? []),
-    [tasks.value, agents.value],
-  );
+  const shown = useMemo(() => mergeAgentAssignees(list.tasks, agents.value ?? []), [list.tasks, agents.value]);
   const opened = useOpenTask(page, shown);
   const loads = boards.value ? [tasks, columns, agents] : [boards];
   useQuietRefresh(page, loads, isWriting);
@@ -71,7 +76,8 @@ export function useBoard(isWriting: boolean) {
     taskChanges({
       apply: (task, patch) => applyTaskPatch(task, patch, latest.current.agents),
       show: (changed) => {
-        latest.current.tasks.change((rows) => rows.map((row) => (row.id === changed.id ? changed : row)));
+        const put = (row: CrewlineTask) => (row.id === changed.id ? changed : row);
+        latest.current.tasks.change((known) => ({ ...known, tasks: known.tasks.map(put) }));
         latest.current.opened.show(changed);
       },
       send: updateCrewlineTask,
@@ -89,6 +95,8 @@ export function useBoard(isWriting: boolean) {
     /** What the page shows of its loads: the boards until they are known, then the tasks. */
     loaded: boards.value ? { ...tasks, value: isLaidOut ? tasks.value : undefined } : { ...boards, value: undefined },
     shown,
+    older: list.older,
+    showOlder: closed === MOST_CLOSED ? undefined : showOlder,
     columns: columns.value ?? [],
     agents: known,
     opened,
@@ -101,7 +109,7 @@ export function useBoard(isWriting: boolean) {
     async create(fields: NewTask, lane?: CrewlineBoardColumn) {
       const task = await page.changes.run(async () => {
         const made = await createCrewlineTask({ ...fields, boardId: boardId ?? undefined });
-        tasks.change((rows) => [made, ...rows]);
+        tasks.change((known) => ({ ...known, tasks: [made, ...known.tasks] }));
         return made;
       });
       const isMeant = lane && fields.status === (lane.mapsToStatus ?? "todo");
