@@ -1,5 +1,5 @@
 import { once } from "node:events";
-import { mkdtempSync, rmSync } from "node:fs";
+import { mkdtempSync, readdirSync, rmSync } from "node:fs";
 import { connect, type Socket } from "node:net";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
@@ -277,3 +277,25 @@ it("what a crowd says right before it leaves is heard", async () => {
   for (const socket of crowd) socket.end("POST /said HTTP/1.1\r\nHost: a\r\nContent-Length: 2\r\n\r\n{}");
   await vi.waitFor(() => expect(heard).toHaveBeenCalledTimes(crowd.length));
 });
+
+it.runIf(process.platform === "linux").each(["http", "https"])(
+  "a connection whose other end is gone at once takes no place (%s)",
+  async (scheme) => {
+    const app = createApp();
+    await app.ready();
+    const folder = mkdtempSync(join(tmpdir(), "server-"));
+    onTestFinished(() => rmSync(folder, { recursive: true }));
+    const { port, close } = await listen(app, null, 0, scheme === "https" ? readCertificate(folder) : undefined);
+    onTestFinished(close);
+    const openFiles = () => readdirSync("/proc/self/fd").length;
+    const before = openFiles();
+    const beginningOfHello = Buffer.from("16030100", "hex");
+    for (let count = 0; count < 100; count++) {
+      const socket = connect(port, "127.0.0.1");
+      await once(socket, "connect");
+      socket.write(beginningOfHello);
+      socket.resetAndDestroy();
+    }
+    await vi.waitFor(() => expect(openFiles()).toBeLessThan(before + 50));
+  },
+);

@@ -1,6 +1,7 @@
 import type { Server } from "node:http";
 import { createServer, type Server as Door, type Socket } from "node:net";
 import { setImmediate as nextTurn } from "node:timers/promises";
+import { Server as SecureServer } from "node:tls";
 import { elapsed } from "../clock";
 import { mostSilent } from "./silent-connections";
 
@@ -38,15 +39,23 @@ export function doorOf(server: Server): Door {
   const letIn = async () => {
     while (waiting.length) {
       await afterNewcomers();
-      for (const socket of waiting.splice(0, mostInTurn)) {
+      for (let heard = 0; heard < mostInTurn; ) {
+        const socket = waiting.shift();
+        if (!socket) break;
+        // Whoever has hung up by now has no address any more.
+        if (!socket.remoteAddress) {
+          socket.destroy();
+          continue;
+        }
+        heard++;
         server.emit("connection", socket);
         socket.resume();
       }
     }
   };
-  const door = createServer({ allowHalfOpen: true, noDelay: true, pauseOnConnect: true }, (socket) => {
-    // Whoever has hung up by now has no address any more.
-    if (!socket.remoteAddress) return void socket.destroy();
+  // An encrypted connection that is half open would never be closed.
+  const allowHalfOpen = !(server instanceof SecureServer);
+  const door = createServer({ allowHalfOpen, noDelay: true, pauseOnConnect: true }, (socket) => {
     cameInTurn = true;
     const now = elapsed();
     if (crowdSince === undefined || now - crowdSince > longestWait + whileMs) crowdSince = now;
