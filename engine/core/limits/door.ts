@@ -60,7 +60,7 @@ export function doorOf(server: Server): Door {
     const now = elapsed();
     if (crowdSince === undefined || now - crowdSince > longestWait + whileMs) crowdSince = now;
     if (waiting.push(socket) === 1) void letIn();
-    else if (waiting.length > mostSilent.connections) waiting.shift()?.destroy();
+    else if (waiting.length > 2 * mostSilent.connections) waiting.shift()?.destroy();
   });
   // The server watches over its connections from here on.
   door.on("listening", () => server.emit("listening"));
