@@ -42,7 +42,7 @@ export function ChannelArea(props: ChannelAreaProps) {
 
   return (
     <ChannelView
-      key={channel.slug}
+      key={`${channel.slug} ${channel.id}`}
       as={props.as}
       channel={channel}
       currentUser={user}

@@ -143,6 +143,7 @@ export function useChannelScreen(props: ChannelViewProps) {
   });
   const { jump, jumpRequest, onJumpUnresolved } = useJumps({
     slug,
+    historyFailed: history.failed,
     findMessage,
     loadAround: history.loadAround,
     openThread,
@@ -155,7 +156,7 @@ export function useChannelScreen(props: ChannelViewProps) {
   useShellJumps({
     slug,
     request: { messageId: props.jumpToMessageId, threadRootId: props.jumpToThreadRootId, token: props.jumpToken },
-    historyLoaded: history.loaded,
+    historyLoaded: history.loaded && !history.failed,
     findMessage,
     openThread,
     jump,

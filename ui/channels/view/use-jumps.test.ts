@@ -28,6 +28,7 @@ it.each([
   const { result } = renderHook(() =>
     useJumps({
       slug: "general",
+      historyFailed: false,
       findMessage: () => undefined,
       loadAround: async () => surrounded,
       showList: () => undefined,
@@ -39,4 +40,27 @@ it.each([
   act(() => void result.current.onJumpUnresolved(id));
   if (surrounded) await waitFor(() => expect(result.current.jumpRequest).toEqual({ id, nonce: 2 }));
   else await waitFor(() => expect(told.mock.lastCall?.[0]).toBe(ends));
+});
+
+it("goes to a message whose link was opened without a connection as soon as the history is there", () => {
+  const onUnresolved = vi.fn();
+  const { result, rerender } = renderHook(
+    (historyFailed: boolean) =>
+      useJumps({
+        slug: "general",
+        historyFailed,
+        findMessage: () => undefined,
+        loadAround: async () => false,
+        showList: () => undefined,
+        openThread: () => undefined,
+        onUnresolved,
+      }),
+    { initialProps: false },
+  );
+  act(() => result.current.jump("old"));
+  rerender(true);
+  act(() => void result.current.onJumpUnresolved("old"));
+  rerender(false);
+  expect(result.current.jumpRequest).toEqual({ id: "old", nonce: 2 });
+  expect(onUnresolved).not.toHaveBeenCalled();
 });

@@ -1,9 +1,11 @@
-import { useRef, useState } from "react";
+import { useEffect, useRef, useState } from "react";
 import { type JumpRequest, useStableCallback } from "../list";
 import { type ChannelMessage, loadMessage } from "../record";
 
 export interface JumpsOptions {
   slug: string;
+  /** It could not be loaded yet, as without a connection. */
+  historyFailed: boolean;
   findMessage: (id: string) => ChannelMessage | undefined;
   /** Brings what surrounds a message into the list. */
   loadAround: (id: string) => Promise<boolean>;
@@ -20,6 +22,11 @@ export function useJumps(options: JumpsOptions) {
   /** The jump that the user wants now, and whether the engine was asked for its message. */
   const wanted = useRef({ isSought: false });
 
+  const { historyFailed } = options;
+  useEffect(() => {
+    if (!historyFailed) setJumpRequest((before) => before && { ...before, nonce: before.nonce + 1 });
+  }, [historyFailed]);
+
   const jump = useStableCallback((messageId: string) => {
     wanted.current = { isSought: false };
     options.showList();
@@ -28,6 +35,8 @@ export function useJumps(options: JumpsOptions) {
 
   const onJumpUnresolved = useStableCallback(async (id: string) => {
     const { slug, findMessage, loadAround, openThread, onUnresolved } = options;
+    // The list says so, and the jump follows once the history is there.
+    if (historyFailed) return;
     const own = wanted.current;
     const openReply = async (rootId: string) => {
       const root = findMessage(rootId) ?? (await loadMessage(slug, rootId));

@@ -287,6 +287,13 @@ it("lets the user write in a channel that they were let into while their line wa
   await waitFor(() => expect(shell.current.shell.selection.channel?.channel.is_member).toBe(1));
 });
 
+it("shows the new channel that has the name of a deleted one, once the line is back", async () => {
+  const shell = openShell();
+  act(() => lab && shell.current.shell.openChannel({ ...lab, id: "deleted" }));
+  act(() => host.push("onConnectionChange", { slug: "lab", connected: false }));
+  await waitFor(() => expect(shell.current.shell.selection.channel?.channel.id).toBe(lab?.id));
+});
+
 it("gives back what was half written in a channel that somebody archives", async () => {
   const shell = openShell();
   act(() => lab && shell.current.shell.openChannel(lab));

@@ -22,11 +22,13 @@ async function lookAgainAt(slug: string, latest: Latest): Promise<void> {
     showToast(`#${before.name} was ${now ? "archived" : "deleted"}`);
     return tellChannelLeft(slug);
   }
-  if (isMember(now) === isMember(before)) return;
+  // A new channel may have the name of one that was deleted.
+  const isOther = now.id !== before.id;
+  if (!isOther && isMember(now) === isMember(before)) return;
   latest.current.lists.channels.reload();
   const { view, activity } = latest.current.shell.selection;
   if (view === "channels" && !activity) latest.current.shell.openChannel(now);
-  else if (!isMember(now)) latest.current.shell.closeChannel(slug);
+  else if (isOther || !isMember(now)) latest.current.shell.closeChannel(slug);
 }
 
 /**
