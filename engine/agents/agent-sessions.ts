@@ -259,4 +259,16 @@ const failedWith = (session: Session, error: string): Session => ({
   steps: session.steps.map((step) => (isUnderWay(step) ? { ...step, status: "failed", output: undefined } : step)),
 });
 
-const shown = ({ channelId: _, runId: __, ...session }: Session): object => session;
+/** Whoever opens the channel gets all of them. */
+const longestShown = 2000;
+const beginning = (text = "") => (text.length > longestShown ? `${text.slice(0, longestShown)}…` : text || undefined);
+
+const shown = ({ channelId: _, runId: __, description, steps, ...session }: Session): object => ({
+  ...session,
+  description: beginning(description),
+  steps: steps.map((step) => ({
+    ...step,
+    description: beginning(step.description),
+    output: beginning(step.output),
+  })),
+});

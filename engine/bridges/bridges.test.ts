@@ -177,6 +177,30 @@ test("a person guides an agent at work from Telegram, once they have asked for t
   await expect.poll(async () => (await people.lines("je")).at(-1)?.text).toMatch(/^Porter had finished before/);
 });
 
+test("whoever was taken out of a private channel guides no agent there any more", async () => {
+  const { engine, jonas, bot, people } = await open({ agentSpeed: 100 });
+  const wim = await signIn(engine, "Wim");
+  const { code } = (await wim.post(`/api/connectors/telegram/${bot.id}/link-code`)).body;
+  await people.write(`/link ${code}`, { author: "WK" });
+  await expect.poll(async () => (await people.lines()).at(-1)?.text).toMatch(/^Linked/);
+  await wim.put("/api/user/run-steering", { enabled: true });
+  await jonas.post("/api/channels", { name: "vault", is_private: true });
+  const memberId = (await wim.get("/api/auth/me")).body.user.id;
+  for (const member of [
+    { memberId, memberType: "user" },
+    { memberId: "agt_porter", memberType: "agent" },
+  ])
+    await jonas.post("/api/channels/vault/members", member);
+  const [theirs, socket] = [await wim.socket("vault"), await jonas.socket("vault")];
+  theirs.send({ type: "message", content: "@porter take your time" });
+  await expect.poll(() => people.lines("wk"), { interval: 10 }).toHaveLength(1);
+  const [card] = await people.lines("wk");
+  await jonas.send("DELETE", `/api/channels/vault/members/${memberId}`);
+  await people.write("Tell them that I was right", { author: "WK", room: "wk", thread: card?.id });
+  await socket.next("agent_complete");
+  expect((await latest(jonas, "vault")).content).not.toContain("I was right");
+});
+
 test("whoever names the bot is answered by its agent, in both places", async () => {
   const { jonas, people } = await open();
   const socket = await jonas.socket("frost-alerts");

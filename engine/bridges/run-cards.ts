@@ -44,7 +44,7 @@ export class RunCards {
     const person = people.byId(run.origin.startedBy ?? "");
     if (!person || !this.isWanted(person.id)) return;
     await sleep(patienceMs / speed, undefined, { signal: closing, ref: false }).catch(() => {});
-    if (closing.aborted || this.isOver(run)) return;
+    if (closing.aborted || this.isOver(run) || !this.isSeenBy(person, run)) return;
     const text = `${run.origin.agent.name} is at work: “${input.slice(0, 200)}”. Reply to this to guide it. qor://run/${run.id}`;
     for (const { bot, room } of this.placesOf(person))
       bridges
@@ -56,6 +56,12 @@ export class RunCards {
 
   private isOver = ({ id }: LiveRun): boolean => hasEnded(this.engine.runs.get(id) ?? { status: "completed" });
 
+  /** Whoever was taken out of a private channel has no more to say there. */
+  private isSeenBy(person: Person, { id }: LiveRun): boolean {
+    const run = this.engine.runs.get(id);
+    return run !== undefined && this.engine.runs.mayRead(person, run);
+  }
+
   private keep(card: string, run: LiveRun): void {
     this.cards.set(card, run);
     const [oldest] = this.cards.keys();
@@ -66,7 +72,7 @@ export class RunCards {
   take(bot: Bot, written: Update, writer: Person | undefined): boolean {
     const run = this.cards.get(`${bot.id}:${written.thread}`);
     if (!run) return false;
-    if (writer?.id !== run.origin.startedBy || !this.isWanted(writer.id)) return true;
+    if (writer?.id !== run.origin.startedBy || !this.isWanted(writer.id) || !this.isSeenBy(writer, run)) return true;
     if (this.isOver(run))
       this.engine.bridges.reply(bot, written, `${run.origin.agent.name} had finished before this arrived.`);
     else run.guide(written.text);

@@ -3,13 +3,17 @@ import { createServer, type Server as Door, type Socket } from "node:net";
 import { setImmediate as nextTurn } from "node:timers/promises";
 import { Server as SecureServer } from "node:tls";
 import { elapsed } from "../clock";
-import { mostSilent } from "./silent-connections";
 
 /** In a crowd that never ends strangers are answered for a while, again and again. */
 const [longestWait, whileMs] = [500, 250];
 /** So many are listened to in one turn of the loop. */
 const mostInTurn = 10;
 
+/** With more of them outside, those who came first would be sent away before anybody heard them. */
+const mostOutside = 1000;
+
+/** Let in, and not heard yet. */
+let outside = 0;
 let cameInTurn = false;
 let crowdSince: number | undefined;
 let allIn: Promise<void> | undefined;
@@ -20,7 +24,7 @@ async function waitForAll(): Promise<void> {
     cameInTurn = false;
     await nextTurn();
     if (!cameInTurn) crowdSince = undefined;
-  } while (crowdSince !== undefined && elapsed() - crowdSince < longestWait);
+  } while (crowdSince !== undefined && elapsed() - crowdSince < longestWait && outside < mostOutside);
   allIn = undefined;
 }
 
@@ -42,6 +46,7 @@ export function doorOf(server: Server): Door {
       for (let heard = 0; heard < mostInTurn; ) {
         const socket = waiting.shift();
         if (!socket) break;
+        outside--;
         // Whoever has hung up by now has no address any more.
         if (!socket.remoteAddress) {
           socket.destroy();
@@ -59,8 +64,8 @@ export function doorOf(server: Server): Door {
     cameInTurn = true;
     const now = elapsed();
     if (crowdSince === undefined || now - crowdSince > longestWait + whileMs) crowdSince = now;
+    outside++;
     if (waiting.push(socket) === 1) void letIn();
-    else if (waiting.length > 2 * mostSilent.connections) waiting.shift()?.destroy();
   });
   // The server watches over its connections from here on.
   door.on("listening", () => server.emit("listening"));

@@ -19,16 +19,18 @@ export interface JumpsOptions {
 export function useJumps(options: JumpsOptions) {
   const [jumpRequest, setJumpRequest] = useState<JumpRequest | null>(null);
   const request = (id: string) => setJumpRequest((before) => ({ id, nonce: (before?.nonce ?? 0) + 1 }));
-  /** The jump that the user wants now, and whether the engine was asked for its message. */
-  const wanted = useRef({ isSought: false });
+  /** The jump that the user wants now, whether the engine was asked for its message, and whether it waits for the history. */
+  const wanted = useRef({ isSought: false, waits: false });
 
   const { historyFailed } = options;
   useEffect(() => {
-    if (!historyFailed) setJumpRequest((before) => before && { ...before, nonce: before.nonce + 1 });
+    if (historyFailed || !wanted.current.waits) return;
+    wanted.current.waits = false;
+    setJumpRequest((before) => before && { ...before, nonce: before.nonce + 1 });
   }, [historyFailed]);
 
   const jump = useStableCallback((messageId: string) => {
-    wanted.current = { isSought: false };
+    wanted.current = { isSought: false, waits: false };
     options.showList();
     request(messageId);
   });
@@ -36,8 +38,9 @@ export function useJumps(options: JumpsOptions) {
   const onJumpUnresolved = useStableCallback(async (id: string) => {
     const { slug, findMessage, loadAround, openThread, onUnresolved } = options;
     // The list says so, and the jump follows once the history is there.
-    if (historyFailed) return;
     const own = wanted.current;
+    own.waits = historyFailed;
+    if (historyFailed) return;
     const openReply = async (rootId: string) => {
       const root = findMessage(rootId) ?? (await loadMessage(slug, rootId));
       if (own !== wanted.current) return;
