@@ -11,6 +11,8 @@ export interface OutsideRequest {
   body?: string;
   /** Origins on this machine that are meant to be reached, such as stand-ins for outside services. */
   letThrough?: string[];
+  /** So many letters of the answer are read, and no more. Without it a very long one is an error. */
+  enough?: number;
 }
 
 const ownNetworks = new BlockList();
@@ -91,7 +93,7 @@ export function callOutside(address: string, options: OutsideRequest): Promise<O
   const isLetThrough = options.letThrough?.includes(url.origin) ?? false;
   const host = url.hostname.replace(/^\[|\]$/g, "");
   if (!isLetThrough && isIP(host) && isOwnNetwork(host)) throw refusal();
-  const { method, headers, body } = options;
+  const { method, headers, body, enough = Number.POSITIVE_INFINITY } = options;
   return new Promise((resolve, reject) => {
     const sent = (url.protocol === "https:" ? secureRequest : request)(
       url,
@@ -117,13 +119,17 @@ export function callOutside(address: string, options: OutsideRequest): Promise<O
       },
       (response) => {
         let text = "";
+        const { statusCode: status = 0, headers } = response;
+        const end = () => resolve({ status, text: text.slice(0, enough), location: headers.location });
         response.setEncoding("utf8");
         response.on("data", (piece: string) => {
           text += piece;
-          if (text.length > longestAnswer) response.destroy(new Error("The answer is too long."));
+          if (text.length >= enough) {
+            end();
+            response.destroy();
+          } else if (text.length > longestAnswer) response.destroy(new Error("The answer is too long."));
         });
-        const { statusCode: status = 0, headers } = response;
-        response.on("end", () => resolve({ status, text, location: headers.location }));
+        response.on("end", end);
         response.on("error", reject);
       },
     );

@@ -215,7 +215,9 @@ export class Deliveries {
     const credentials = agent.secret ? signedHeaders(key, body) : { Authorization: `Bearer ${key}` };
     const headers = { "Content-Type": "application/json", ...credentials };
     try {
-      const { status } = await callOutside(agent.endpoint_url, { method: "POST", headers, body, letThrough });
+      // Its answer to the mention comes later.
+      const call = { method: "POST", headers, body, letThrough, enough: 1 };
+      const { status } = await callOutside(agent.endpoint_url, call);
       return { httpStatus: status, detail: isGood(status) ? "" : `http_${status}` };
     } catch (error) {
       return { detail: messageOf(error).slice(0, 200) };

@@ -52,9 +52,12 @@ export function apiRequest(engine: Engine, config: Api, path = ""): ConnectorReq
   return { url, method: "GET", headers: { ...defaultHeaders, ...credential } };
 }
 
+/** What agents read of an interface's answer. Nobody reads those to webhooks. */
+const longestAnswer = 10_000;
+
 export type Attempt = Omit<Delivery, "id" | "created_at">;
 
-/** How it went, for the connector's log, and what the other side said. */
+/** How it went, for the connector's log, and the beginning of what the other side said. */
 export async function sendRequest(
   { letThrough }: Engine,
   { url, ...request }: ConnectorRequest,
@@ -62,7 +65,7 @@ export async function sendRequest(
   const begun = elapsed();
   const told = { direction: "outbound", method: request.method } as const;
   try {
-    const { status, text } = await callOutside(url, { ...request, letThrough });
+    const { status, text } = await callOutside(url, { ...request, letThrough, enough: longestAnswer });
     const isGood = status >= 200 && status < 300;
     const outcome = { status_code: status, duration_ms: elapsed() - begun };
     const error = { status: "failed", error: `The other side answered ${status}.` } as const;

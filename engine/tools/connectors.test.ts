@@ -123,6 +123,17 @@ test("agents of a channel use its interfaces, without seeing the credential", as
   expect(asked).toHaveLength(1);
 });
 
+test("of what a host sends without an end only the beginning is read", async () => {
+  const outside = createServer((_, response) => void response.write("a".repeat(50_000)));
+  await new Promise<void>((resolve) => outside.listen(0, "127.0.0.1", resolve));
+  onTestFinished(() => void outside.close().closeAllConnections());
+  const url = `http://127.0.0.1:${(outside.address() as AddressInfo).port}`;
+  const bo = await signIn(await openEngine({ letThrough: [url] }), "Bo");
+  const path = "/api/channels/lab/connectors";
+  const { id } = (await bo.post(path, { name: "Book", type: "api", config: { baseUrl: url } })).body;
+  expect((await bo.post(`${path}/${id}/test`)).body).toMatchObject({ ok: true });
+});
+
 test("a webhook goes no further than whoever made it may read, until somebody else wants it", async () => {
   const outside = await openOutside();
   const engine = await openEngine({ letThrough: [outside.url] });

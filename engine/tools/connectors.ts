@@ -305,10 +305,9 @@ export class Connectors {
     const { attempt, text } = await sendRequest(this.engine, apiRequest(this.engine, connector.config, path));
     if (!this.engine.closing.aborted) this.note(connector, attempt);
     if (attempt.status === "failed") throw new Error(attempt.error);
-    return text.slice(0, longestAnswer);
+    return text;
   }
 }
 
-const longestAnswer = 10_000;
 /** Of what comes in. */
 const longestText = 20_000;
