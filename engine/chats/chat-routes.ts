@@ -31,7 +31,7 @@ const longestPrompt = 1_000_000;
 
 const turnBody = {
   messages: z.array(threadMessage).min(1),
-  /** What the thread no longer goes by: other versions of its messages, and what followed them. */
+  /** What the person no longer says: other versions of the questions, with what followed them. */
   aside: z.array(z.string().max(200)).nullish(),
   id: z.string().max(200).nullish(),
   trigger: z.string().nullish(),

@@ -73,6 +73,26 @@ it("keeps each version of a question and of an answer in its branch", async () =
   expect(thread.branchOf(reply!.key)).toEqual({ number: 1, count: 2 });
 });
 
+it("takes back what was asked in other words, with what followed, and nothing else", async () => {
+  const { thread, turn } = openThread();
+  const answered = async (at: number) => {
+    const asked = await turn(at);
+    asked.write(say(`${at}`), FINISH);
+    await waitFor(() => expect(thread.isRunning).toBe(false));
+    return asked.turn.aside;
+  };
+  thread.send("one");
+  await answered(0);
+  thread.send("two");
+  await answered(1);
+  const all = thread.state.getState().messages;
+  thread.regenerate(all[1]!.key);
+  expect(await answered(2)).toEqual([]);
+  thread.showBranch(thread.state.getState().messages[1]!.key, -1);
+  thread.edit(all[0]!.key, "first");
+  expect(await answered(3)).toEqual(expect.arrayContaining([all[0]!.id, all[2]!.id]));
+});
+
 it("puts an answer that is made anew in the place of the one that the engine keeps", async () => {
   const { thread, turn } = openThread();
   const idle = () => waitFor(() => expect(thread.isRunning).toBe(false));

@@ -19,7 +19,7 @@ export interface Turn {
   messages: readonly ThreadMessage[];
   /** The reply that is to be made anew. */
   replaces?: string;
-  /** By id, what the thread no longer goes by: other versions of its messages, and what followed them. */
+  /** By id, what its user no longer says: other versions of the questions, with what followed them. */
   aside: readonly string[];
   signal: AbortSignal;
 }

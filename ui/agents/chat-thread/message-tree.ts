@@ -83,13 +83,19 @@ export class MessageTree {
     return path;
   }
 
-  /** What stands in branches that were not chosen, without older answers to what is shown. */
+  /** Other versions of the questions that are shown, with what followed them. */
   aside(): ThreadMessage[] {
-    const shown = new Set(this.path().map(({ key }) => key));
-    const isShown = (key: string | null) => key !== null && shown.has(key);
-    return [...this.messages.values()].filter(
-      ({ key, role }) => !isShown(key) && !(role === "assistant" && isShown(this.parentOf(key))),
-    );
+    const shown = new Set(this.path());
+    return [...this.messages.values()].filter((message) => {
+      let first: ThreadMessage | undefined;
+      let at: ThreadMessage | undefined = message;
+      while (at && !shown.has(at)) {
+        first = at;
+        at = this.messages.get(this.parents.get(at.key) ?? ROOT);
+      }
+      // What followed another answer to the same question was not taken back.
+      return first?.role === "user";
+    });
   }
 
   /** All versions of a message, the oldest first. */
