@@ -4,6 +4,7 @@ import { connect, type Socket } from "node:net";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { Readable } from "node:stream";
+import { setImmediate as nextTurn, setTimeout as sleep } from "node:timers/promises";
 import { connect as secureConnect } from "node:tls";
 import { gunzipSync } from "node:zlib";
 import { expect, it, onTestFinished, vi } from "vitest";
@@ -299,3 +300,17 @@ it.runIf(process.platform === "linux").each(["http", "https"])(
     await vi.waitFor(() => expect(openFiles()).toBeLessThan(before + 50));
   },
 );
+
+it.each(["http", "https"])("ends at once, also while somebody connects over %s", async (protocol) => {
+  const folder = mkdtempSync(join(tmpdir(), "certificate-"));
+  onTestFinished(() => rmSync(folder, { recursive: true }));
+  const certificate = protocol === "https" ? readCertificate(folder) : undefined;
+  for (let turns = 0; turns < 8; turns++) {
+    const { port, close } = await listen(createApp(), null, 0, certificate);
+    const socket = connect(port, "127.0.0.1").on("error", () => undefined);
+    onTestFinished(() => void socket.destroy());
+    await once(socket, "connect");
+    for (let turn = 0; turn < turns; turn++) await nextTurn();
+    expect(await Promise.race([close(), sleep(1000, "late")])).toBeUndefined();
+  }
+});

@@ -1,5 +1,6 @@
 import { createServer, type IncomingMessage, type Server } from "node:http";
 import { createServer as createSecureServer } from "node:https";
+import type { Socket } from "node:net";
 import type { Duplex } from "node:stream";
 import { promisify } from "node:util";
 import { constants, gzip } from "node:zlib";
@@ -256,6 +257,12 @@ export async function listen(
   endSilentConnections(server);
   readInPieces(server, certificate ? "secureConnection" : "connection");
   const door = doorOf(server);
+  /** The server itself knows of none that are not encrypted yet, or were not let in. */
+  const connections = new Set<Socket>();
+  door.on("connection", (socket) => {
+    connections.add(socket);
+    socket.once("close", () => connections.delete(socket));
+  });
   await new Promise<void>((resolve, reject) => {
     door.once("error", reject);
     // The system turns away whoever finds no place to wait while the engine is busy.
@@ -267,7 +274,7 @@ export async function listen(
     close: () =>
       new Promise((resolve) => {
         door.close(() => resolve());
-        server.closeAllConnections();
+        for (const socket of connections) socket.destroy();
       }),
   };
 }
