@@ -10,7 +10,7 @@ import { gunzipSync } from "node:zlib";
 import { expect, it, onTestFinished, vi } from "vitest";
 import { readCertificate } from "./certificate";
 import { openEventStream } from "./event-stream";
-import { mostSilent } from "./limits/silent-connections";
+import { mostKept, mostSilent } from "./limits/silent-connections";
 import { createApp, largestBody, listen } from "./server";
 
 const rows = Array.from({ length: 2000 }, (_, number) => ({
@@ -235,6 +235,30 @@ it.each(["http", "https"])(
     for (const socket of [asking, sending]) expect(String(await once(socket, "data"))).toContain("200 OK");
   },
 );
+
+it("connections on which something was asked once end for newer ones, too", async () => {
+  const usually = { ...mostKept };
+  mostKept.connections = 10;
+  onTestFinished(() => void Object.assign(mostKept, usually));
+  const app = createApp();
+  app.get("/hello", () => "quince");
+  await app.ready();
+  const { port, close } = await listen(app, null, 0);
+  onTestFinished(close);
+  const ask = async () => {
+    const socket = connect(port, "127.0.0.1").on("error", () => undefined);
+    onTestFinished(() => void socket.destroy());
+    socket.write("GET /hello HTTP/1.1\r\nHost: a\r\n\r\n");
+    await once(socket, "data");
+    // What never becomes a request is none.
+    socket.write("G");
+    return socket;
+  };
+  const first = await ask();
+  const ended = once(first, "close");
+  for (let count = 0; count < mostKept.connections; count++) await ask();
+  await ended;
+});
 
 it("bodies of one person that arrive together become letters and values one by one", async () => {
   const app = createApp();

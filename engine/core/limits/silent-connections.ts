@@ -1,23 +1,31 @@
-import type { IncomingMessage, Server } from "node:http";
+import type { IncomingMessage, Server, ServerResponse } from "node:http";
 import type { Socket } from "node:net";
 
 /** After a restart all clients of a large office come back in one moment, each with a dozen connections. */
 export const mostSilent = { connections: 3000 };
+/** Clients keep connections for what they ask next. Apart from the others, as no client would have them for long. */
+export const mostKept = { connections: 5000 };
 
+type Line = Map<string, Socket>;
 /** The longest silent first. By both ends, as an encrypted connection has two sockets here. */
-const silent = new Map<string, Socket>();
+const silent: Line = new Map();
+/** Those that were answered and have asked for nothing since. */
+const kept: Line = new Map();
 const nameOf = ({ remoteAddress, remotePort, localPort }: Socket) => `${remoteAddress} ${remotePort} ${localPort}`;
 
-function waitFor(socket: Socket): void {
-  silent.set(nameOf(socket), socket);
-  if (silent.size <= mostSilent.connections) return;
-  for (const [name, oldest] of silent) {
-    silent.delete(name);
+function waitFor(socket: Socket, line = silent, { connections } = mostSilent): void {
+  line.set(nameOf(socket), socket);
+  if (line.size <= connections) return;
+  for (const [name, oldest] of line) {
+    line.delete(name);
     oldest.destroy();
     return;
   }
 }
-const hasAsked = ({ socket }: { socket: Socket }) => void silent.delete(nameOf(socket));
+function forget(name: string): void {
+  silent.delete(name);
+  kept.delete(name);
+}
 
 /**
  * A program may have so many files open, and each connection is one. Whoever opens thousands and asks for nothing would
@@ -27,15 +35,24 @@ export function endSilentConnections(server: Server): void {
   server.on("connection", (socket: Socket) => {
     const name = nameOf(socket);
     waitFor(socket);
-    socket.once("close", () => silent.delete(name));
+    socket.once("close", () => forget(name));
   });
   // A further listener would tell Node that somebody answers there.
-  for (const event of ["request", "checkContinue", "checkExpectation", "upgrade"])
-    if (server.listenerCount(event)) server.prependListener(event, hasAsked);
+  const events = ["request", "checkContinue", "checkExpectation", "upgrade"].filter((event) =>
+    server.listenerCount(event),
+  );
+  for (const event of events)
+    server.prependListener(event, ({ socket }: IncomingMessage, response: ServerResponse | Socket) => {
+      forget(nameOf(socket));
+      if (event === "upgrade") return;
+      response.once("close", () => {
+        if (!socket.destroyed) waitFor(socket, kept, mostKept);
+      });
+    });
 }
 
 /** Until the whole of a request has come, its connection is as good as silent. */
 export function waitForBody(request: IncomingMessage): void {
   waitFor(request.socket);
-  request.once("close", () => hasAsked(request));
+  request.once("close", () => silent.delete(nameOf(request.socket)));
 }
