@@ -1,10 +1,12 @@
 import { join } from "node:path";
 import Database from "better-sqlite3";
+import { diskTrouble } from "../../shared/disk-trouble";
 import { DRAFT_PICTURE_PREFIX } from "../../shared/draft-names";
 import { desktop, type Keychain } from "../../shell";
 import { bestEffort } from "../best-effort";
 import { decryptValue, encryptValue, migrateAuthEncryption } from "./local-store-encryption";
 import { bringBack } from "./local-store-locked-texts";
+import { moveIntoMemory } from "./local-store-room";
 
 export interface LocalStorePlace {
   folder: string;
@@ -89,9 +91,18 @@ export function initDb({ folder, keychain } = usualPlace()): Database.Database {
     db.pragma("foreign_keys = ON");
     // A credential that was deleted or encrypted anew would otherwise stay readable in the file's free space.
     db.pragma("secure_delete = ON");
-    db.exec(SCHEMA);
-    addQueueColumns(db);
-    separatePictures(db);
+    const prepare = (schema: string) => {
+      db.exec(schema);
+      addQueueColumns(db);
+      separatePictures(db);
+    };
+    try {
+      prepare(SCHEMA);
+    } catch (error) {
+      if (diskTrouble(error) !== "full") throw error;
+      moveIntoMemory(db);
+      prepare(SCHEMA.replaceAll("CREATE TABLE", "CREATE TEMP TABLE"));
+    }
     migrateAuthEncryption(db, keychain);
     // On a full disk they wait for the next start.
     bestEffort(() => bringBack(db, keychain));
@@ -119,14 +130,17 @@ function opened() {
 
 /** Once they lay among the texts. Apart from their places, they go from a draft to a message without being written anew. */
 function separatePictures(db: Database.Database): void {
-  const among = `FROM kept_texts WHERE name GLOB '${DRAFT_PICTURE_PREFIX}*'`;
-  const last = db.prepare("SELECT coalesce(max(picture), 0) FROM picture_contents").pluck().get();
-  const number = `rowid + ${last}`;
-  db.transaction(() => {
-    db.exec(`INSERT INTO picture_contents (picture, value) SELECT ${number}, value ${among};
-      INSERT INTO picture_places (picture, user_id, draft) SELECT ${number}, user_id, name ${among};
-      DELETE ${among}`);
-  })();
+  const next = db.prepare<[], { id: number; user_id: string; name: string }>(
+    `SELECT rowid AS id, user_id, name FROM kept_texts WHERE name GLOB '${DRAFT_PICTURE_PREFIX}*' LIMIT 1`,
+  );
+  const put = db.prepare("INSERT INTO picture_contents (value) SELECT value FROM kept_texts WHERE rowid = ?");
+  const place = db.prepare("INSERT INTO picture_places (picture, user_id, draft) VALUES (?, ?, ?)");
+  const forget = db.prepare("DELETE FROM kept_texts WHERE rowid = ?");
+  const move = db.transaction(({ id, user_id, name }) => {
+    place.run(put.run(id).lastInsertRowid, user_id, name);
+    forget.run(id);
+  });
+  for (let one = next.get(); one; one = next.get()) move(one);
 }
 
 /** Files from before queued messages belonged to a user and a channel, or could have pictures, lack these columns. */

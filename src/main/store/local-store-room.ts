@@ -39,14 +39,16 @@ export function keepAnyway<T>(change: () => T): T {
   }
 }
 
-const tablesOf = (db: Database) =>
-  db.prepare<[], { name: string; sql: string }>("SELECT name, sql FROM main.sqlite_schema WHERE type = 'table'").all();
+const tablesOf = (db: Database, place: "main" | "temp") =>
+  db
+    .prepare<[], { name: string; sql: string }>(`SELECT name, sql FROM ${place}.sqlite_schema WHERE type = 'table'`)
+    .all();
 
 /** SQLite looks for a name among the temporary tables first, so every statement finds these in the place of those on disk. */
-function moveIntoMemory(db: Database): void {
+export function moveIntoMemory(db: Database): void {
   db.pragma("temp_store = MEMORY");
   db.transaction(() => {
-    for (const { name, sql } of tablesOf(db)) {
+    for (const { name, sql } of tablesOf(db, "main")) {
       db.exec(sql.replace(/^CREATE TABLE/, "CREATE TEMP TABLE"));
       db.exec(`INSERT INTO temp.${name} SELECT * FROM main.${name} ORDER BY rowid`);
     }
@@ -64,8 +66,10 @@ export function writeKept(): void {
   try {
     if (!isGone)
       db.transaction(() => {
-        for (const { name } of tablesOf(db)) {
-          db.exec(`DELETE FROM main.${name}`);
+        // Made anew: at the first start of a new version, the disk may have refused its tables and columns, too.
+        for (const { name, sql } of tablesOf(db, "temp")) {
+          db.exec(`DROP TABLE IF EXISTS main.${name}`);
+          db.exec(sql.replace(/^CREATE TABLE /, "CREATE TABLE main."));
           db.exec(`INSERT INTO main.${name} SELECT * FROM temp.${name} ORDER BY rowid`);
           db.exec(`DROP TABLE temp.${name}`);
         }

@@ -30,6 +30,7 @@ beforeEach(() => {
 });
 afterEach(() => {
   vi.useRealTimers();
+  vi.restoreAllMocks();
   store.getDb().close();
   rmSync(folder, { recursive: true });
 });
@@ -286,6 +287,35 @@ it("keeps in memory what a full disk does not take, and writes it when there is 
   expect(store.keepText("ada", "channel-draft:vault", long)).toEqual({ ok: true });
   reopen();
   expect(kept()).toEqual(all);
+});
+
+it.each([
+  ["nothing", 0],
+  ["little more than a picture", 60],
+])("opens a file of the version before, with its pictures, on a disk that takes %s", (_room, pages) => {
+  open();
+  store.getDb().exec("DROP TABLE picture_contents; DROP TABLE picture_places");
+  store.getDb().exec("ALTER TABLE offline_queue DROP COLUMN refusal");
+  const pictures = [0, 1, 2, 3].map((place) => [`channel-draft-picture:lab:${place}`, `${place}`.repeat(200_000)]);
+  const put = store.getDb().prepare("INSERT INTO kept_texts VALUES ('ada', ?, ?)");
+  for (const picture of pictures) put.run(picture);
+  const { pragma } = Database.prototype;
+  const opening = vi.spyOn(Database.prototype, "pragma").mockImplementation(function (this: Database.Database, source) {
+    if (source === "foreign_keys = ON")
+      pragma.call(this, `max_page_count = ${Number(pragma.call(this, "page_count", { simple: true })) + pages}`);
+    return pragma.call(this, source, { simple: true });
+  });
+  reopen();
+  opening.mockRestore();
+  const kept = () => pictures.map(([name = ""]) => [name, store.getDraftPicture(name)]);
+  store.setAuth("user_data", JSON.stringify({ id: "ada" }));
+  store.queueMessage("m1", "lab", "Hello");
+  expect([store.isOnlyInMemory(), kept()]).toEqual([pages === 0, pictures]);
+  store.getDb().pragma("max_page_count = 100000");
+  store.writeKept();
+  expect(store.isOnlyInMemory()).toBe(false);
+  reopen();
+  expect([store.getOfflineQueue().length, kept()]).toEqual([1, pictures]);
 });
 
 it("keeps no more texts than a disk can bear, and still changes those that it has", () => {
