@@ -50,14 +50,14 @@ export function useWordsFromElsewhere(): void {
       if (thread.isBusy) return;
       const rows = await fetchConversationRows(conversationId);
       if (!rows || leave.signal.aborted || thread.state.getState() !== before) return;
-      const stored = threadMessages(rows).map(({ id }) => id);
+      const said = threadMessages(rows);
+      const stored = said.map(({ id }) => id);
       // What never arrived goes along.
       const unheard = thread.unheard().flat();
       const heard = before.messages.filter((message) => !unheard.includes(message));
       const known = heard.slice(heard.findIndex(({ id }) => stored.includes(id)));
-      const isNew = !known.some(({ id }) => id === stored.at(-1));
       // What else only this page has stays.
-      if (isNew && known.every(({ id }) => stored.includes(id))) latest.current(rows);
+      if (thread.lacksEndOf(said) && known.every(({ id }) => stored.includes(id))) latest.current(rows);
     };
     window.addEventListener("focus", () => void look(), { signal: leave.signal });
     leave.signal.addEventListener(

@@ -195,6 +195,14 @@ export class ChatThread {
     return last !== undefined && this.tree.versionsOf(last.key).some((other) => other !== last && other.id === id);
   }
 
+  /** Whether the conversation goes on after what is here, whichever version is shown. */
+  lacksEndOf(stored: readonly ThreadMessage[]): boolean {
+    const asked = stored.findLast(({ role }) => role === "user");
+    // Whoever has written a question anew awaits no answer to its other version.
+    const isAside = this.tree.aside().some(({ id }) => id === asked?.id);
+    return !isAside && !this.tree.has(stored.at(-1)?.id);
+  }
+
   /** What a reply answers. */
   questionTo(key: string): ThreadMessage | undefined {
     return this.tree.get(this.tree.parentOf(key) ?? "");

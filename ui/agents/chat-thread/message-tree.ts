@@ -58,6 +58,11 @@ export class MessageTree {
     return this.messages.get(key);
   }
 
+  /** By its id, in any version of the thread. */
+  has(id: string | undefined): boolean {
+    return [...this.messages.values()].some((message) => message.id === id);
+  }
+
   parentOf(key: string): string | null {
     return this.parents.get(key) || null;
   }

@@ -505,6 +505,31 @@ it("has a changed question that was lost ready again, also where its first versi
   await waitFor(() => expect(boxText()).toBe("How cold? And how wet?"));
 });
 
+it.each([
+  ["was answered before", true],
+  ["is answered only then", false],
+])(
+  "leaves out the first version of a question that was changed without a connection, when it %s",
+  async (_, isEarly) => {
+    const question = { id: "m1", role: "user", content: "How cold?" };
+    const answer = { id: "m2", role: "assistant", content: "Minus four." };
+    const messages = isEarly ? [question, answer] : [question];
+    engine.answer(({ path }) => (path.includes("/messages") ? { json: { messages } } : "drop"));
+    open({ conversationId: "conv_19" });
+    await user.click(await screen.findByRole("button", { name: "Edit" }));
+    await user.keyboard(" And how wet?{Enter}");
+    await screen.findByRole("button", { name: "Retry" });
+    if (!isEarly) messages.push(answer);
+    window.dispatchEvent(new Event("focus"));
+    await expect(screen.findByText("Minus four.", {}, { timeout: 300 })).rejects.toThrow();
+    engine.answer(({ path }) => (path.startsWith("/api/chat/") ? reply("Very.") : { json: { messages } }));
+    await user.click(screen.getByRole("button", { name: "Retry" }));
+    await screen.findByText("Very.");
+    expect(turns().at(-1)).toMatchObject({ messages: [{ parts: [{ text: "How cold? And how wet?" }] }] });
+    expect(turns().at(-1).aside).toContain("m1");
+  },
+);
+
 it("has its files ready again after a look at another chat, on their way or lost with their question, until the agent has them", async () => {
   const arrival = held();
   const uploads: EngineAnswer[] = [{ json: { id: "up_1" } }, { json: { id: "up_2" }, after: arrival.until }];
