@@ -1,10 +1,11 @@
 import { randomUUID } from "node:crypto";
 import { connect } from "node:net";
 import { setTimeout as sleep } from "node:timers/promises";
-import { expect, test, vi } from "vitest";
+import { expect, onTestFinished, test, vi } from "vitest";
 import { workedMs } from "../../src/shared/worked-ms";
 import type { AgentMind } from "../agents/agent-mind";
 import type { Frame } from "../channels/channel-hub";
+import { Store } from "../core/store";
 import {
   type EventAnswer,
   expireApprovals,
@@ -221,6 +222,20 @@ test("a question that was written anew stands there once, in the version that it
   // Nobody could get at all that followed any more.
   await ask(["four"], ["one", "two", "three"]);
   expect(await said()).toEqual(["one", "one!", "three", "three!", "four", "four!"]);
+});
+
+test("a list of chats counts their messages without reading them", async () => {
+  const jonas = await signIn(await openSample(), "Jonas");
+  const all = vi.spyOn(Store.prototype, "all");
+  onTestFinished(() => all.mockRestore());
+  expect((await jonas.get("/api/conversations/agent/almanac")).status).toBe(200);
+  const { contexts, calls } = all.mock;
+  const at = calls.findIndex(([sql]) => sql.includes("message_count"));
+  const [sql, ...values] = calls[at] ?? [];
+  const plan = Object(contexts[at]).all(`EXPLAIN QUERY PLAN ${sql}`, ...values);
+  expect(plan).toContainEqual(
+    expect.objectContaining({ detail: expect.stringContaining("SEARCH m USING INDEX shown_messages") }),
+  );
 });
 
 test("a deleted conversation takes along what still waited in it", async () => {

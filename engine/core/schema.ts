@@ -373,4 +373,6 @@ export const migrations: Record<number, string | ((db: Database) => void)> = {
     WHERE kind = 'board_task' AND data ->> 'status' IN ('done', 'cancelled');
   CREATE INDEX board_tasks_of_member ON records (data ->> 'assignedAgentId') WHERE kind = 'board_task';
   `,
+  // Each list of chats tells how many messages they have, and reads none of them for it.
+  34: "CREATE INDEX shown_messages ON conversation_messages (conversation_id) WHERE NOT aside",
 };
