@@ -9,6 +9,7 @@ import { inTurns } from "./limits/in-turns";
 import { roomOf } from "./limits/most-values";
 import { OneByOne } from "./limits/one-by-one";
 import type { PersonAllowances } from "./limits/person-allowances";
+import { keepFor } from "./limits/silent-connections";
 import { writtenAnswer } from "./limits/written-answer";
 import { notAllowed, Refusal, signedOut } from "./refusal";
 import { largestBody, readingTime, sentText } from "./server";
@@ -237,8 +238,10 @@ export function createApi(app: FastifyInstance, { tokens, people, effort, change
           const caller = callers.get(request);
           if (caller) effort.refuseBusy(caller.id);
           const name = caller?.id ?? programs.get(request);
+          if (name === undefined) return;
+          keepFor(request.raw);
           const length = lengthOf(request.raw, bodyLimit);
-          if (!length || name === undefined) return;
+          if (!length) return;
           const leave = (caller ? room : programRoom).hold(name, length);
           const isDone = new Promise<void>((resolve) => done.set(request, resolve));
           // A body that never came to its end is thrown away.

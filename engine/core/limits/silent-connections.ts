@@ -3,13 +3,13 @@ import type { Socket } from "node:net";
 
 /** After a restart all clients of a large office come back in one moment, each with a dozen connections. */
 export const mostSilent = { connections: 3000 };
-/** Clients keep connections for what they ask next. Apart from the others, as no client would have them for long. */
+/** Clients keep connections for what they ask next. These have room of their own, or no client would have them for long. */
 export const mostKept = { connections: 5000 };
 
 type Line = Map<string, Socket>;
 /** The longest silent first. By both ends, as an encrypted connection has two sockets here. */
 const silent: Line = new Map();
-/** Those that were answered and have asked for nothing since. */
+/** Those on which something was asked, but for what somebody asks who is known. */
 const kept: Line = new Map();
 const nameOf = ({ remoteAddress, remotePort, localPort }: Socket) => `${remoteAddress} ${remotePort} ${localPort}`;
 
@@ -45,11 +45,16 @@ export function endSilentConnections(server: Server): void {
     server.prependListener(event, ({ socket }: IncomingMessage, response: ServerResponse | Socket) => {
       forget(nameOf(socket));
       if (event === "upgrade") return;
-      response.once("close", () => {
+      const wait = () => {
         if (!socket.destroyed) waitFor(socket, kept, mostKept);
-      });
+      };
+      wait();
+      response.once("close", wait);
     });
 }
+
+/** Whoever is known may take their time over this request. */
+export const keepFor = ({ socket }: IncomingMessage): void => void kept.delete(nameOf(socket));
 
 /** Until the whole of a request has come, its connection is as good as silent. */
 export function waitForBody(request: IncomingMessage): void {
