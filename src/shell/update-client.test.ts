@@ -80,13 +80,26 @@ test("offers a newer version, downloads it and installs it on request, once", as
   expect(existsSync(marker)).toBe(false);
 });
 
-test("a version that was withdrawn after its download is not installed", async () => {
+test.each([
+  ["after its download", "1.4.0", false],
+  ["for an older one that is new here, too,", "1.4.5", false],
+  ["during its download", "1.4.0", true],
+  ["during its download for an older one", "1.4.5", true],
+])("a version that is withdrawn %s is not installed", async (_how, named, isEarly) => {
   const { client } = start();
   await client.checkForUpdates();
-  await client.downloadUpdate();
-  latest = { ...latest, version: "1.4.0" };
-  await client.checkForUpdates();
+  const withdraw = () => {
+    latest = { ...latest, version: named };
+    return client.checkForUpdates();
+  };
+  const whole = sendInstaller;
+  if (isEarly) sendInstaller = (response) => void withdraw().then(() => whole(response));
+  const download = client.downloadUpdate();
+  if (isEarly) await expect(download).rejects.toThrow("withdrawn");
+  else await download.then(withdraw);
+  sendInstaller = whole;
   expect(client.pendingInstallerPath()).toBeNull();
+  expect(readdirSync(join(folder, "cache"))).toEqual([]);
   client.install = vi.fn(() => true);
   client.installAtQuit();
   expect(client.install).not.toHaveBeenCalled();

@@ -56,7 +56,7 @@ export interface QuittingUpdateClient extends UpdateClient {
 export function createUpdateClient({ version, feed, cacheFolder, quit }: UpdateOptions): QuittingUpdateClient {
   const events = new Emitter<UpdateEvents>();
   let offered: Feed | null = null;
-  let pending: string | null = null;
+  let pending: { path: string; version: string } | null = null;
   let checking: Promise<UpdateDescriptor | null> | null = null;
   let downloading: Promise<void> | null = null;
   let installsAtQuit = false;
@@ -76,10 +76,19 @@ export function createUpdateClient({ version, feed, cacheFolder, quit }: UpdateO
     if (!existsSync(cacheFolder)) return;
     for (const path of readdirSync(cacheFolder).map((name) => join(cacheFolder, name)))
       try {
-        if (path !== pending) rmSync(path, { force: true });
+        if (path !== pending?.path) rmSync(path, { force: true });
       } catch {
         // Some systems keep a program while it runs; it goes the next time.
       }
+  }
+
+  /** The feed names an older version by now, or none. */
+  const isWithdrawn = () => !offered || (pending !== null && isNewerVersion(pending.version, offered.version));
+
+  function forgetPending(): void {
+    pending = null;
+    installsAtQuit = false;
+    removeOldInstallers();
   }
 
   const addressOf = (reference: string) => new URL(reference, `${feed?.replace(/\/$/, "")}/`);
@@ -92,16 +101,10 @@ export function createUpdateClient({ version, feed, cacheFolder, quit }: UpdateO
     }
     const latest = await readFeed();
     offered = isNewerVersion(latest.version, version) ? latest : null;
+    // A download looks at its end.
+    if (!downloading && isWithdrawn()) forgetPending();
     if (offered) events.emit("update-available", offered);
-    else {
-      // What was downloaded has been withdrawn since.
-      if (!downloading) {
-        pending = null;
-        installsAtQuit = false;
-        removeOldInstallers();
-      }
-      events.emit("update-not-available", undefined);
-    }
+    else events.emit("update-not-available", undefined);
     if (offered && client.autoDownload) client.downloadUpdate().catch(() => {});
     return latest;
   }
@@ -124,15 +127,20 @@ export function createUpdateClient({ version, feed, cacheFolder, quit }: UpdateO
     if (!sha512 && ![offered, ...(offered.files ?? [])].some(({ sha256 }) => sha256))
       throw new Error("The update feed gives no digest, so nothing can prove the installer genuine");
     const update = offered;
-    pending = await downloadInstaller({
+    const path = await downloadInstaller({
       url: addressOf(reference),
       folder: cacheFolder,
       sha512,
       onProgress: (progress) => events.emit("download-progress", progress),
     });
+    pending = { path, version: update.version };
+    if (isWithdrawn()) {
+      forgetPending();
+      throw new Error("This update has been withdrawn");
+    }
     removeOldInstallers();
     installsAtQuit ||= client.autoInstallOnAppQuit;
-    events.emit("update-downloaded", { ...update, downloadedFile: pending });
+    events.emit("update-downloaded", { ...update, downloadedFile: path });
   }
 
   const client: QuittingUpdateClient = {
@@ -152,10 +160,10 @@ export function createUpdateClient({ version, feed, cacheFolder, quit }: UpdateO
       });
       return downloading;
     },
-    pendingInstallerPath: () => pending,
+    pendingInstallerPath: () => pending?.path ?? null,
     install(isSilent, isForceRunAfter) {
-      if (!pending || !existsSync(pending)) return false;
-      startInstaller(pending, isSilent, isForceRunAfter);
+      if (!pending || !existsSync(pending.path)) return false;
+      startInstaller(pending.path, isSilent, isForceRunAfter);
       installsAtQuit = false;
       return true;
     },

@@ -549,6 +549,25 @@ describe("channels", () => {
     store.clearOfflineQueue();
   });
 
+  it("end a picture of the draft that was handed over in the same moment as its message", async () => {
+    const name = "channel-draft-picture:elsewhere:0";
+    const picture = {
+      fileName: "a.png",
+      fileType: "image/png",
+      fileSize: 1,
+      width: 1,
+      height: 1,
+      content: "data:,eA==",
+    };
+    await signIn(ada);
+    await Promise.all([
+      call("qor:keep-text", "ada", name, JSON.stringify({ name: "a.png", preview: picture.content })),
+      call("qor:send-message", "elsewhere", "Look", null, false, "at-once", [picture]),
+    ]);
+    expect(store.getDraftPicture(name)).toBeNull();
+    store.clearOfflineQueue();
+  });
+
   it.each([
     [null, { ok: false }],
     [{ text: "hi" }, { ok: false }],

@@ -129,7 +129,7 @@ function opened() {
 }
 
 /** Once they lay among the texts. Apart from their places, they go from a draft to a message without being written anew. */
-function separatePictures(db: Database.Database): void {
+export function separatePictures(db: Database.Database): void {
   const next = db.prepare<[], { id: number; user_id: string; name: string }>(
     `SELECT rowid AS id, user_id, name FROM kept_texts WHERE name GLOB '${DRAFT_PICTURE_PREFIX}*' LIMIT 1`,
   );

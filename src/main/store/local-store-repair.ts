@@ -2,7 +2,7 @@ import { existsSync, renameSync } from "node:fs";
 import { join } from "node:path";
 import Database from "better-sqlite3";
 import { bestEffort } from "../best-effort";
-import { DATABASE_FILE, initDb, type LocalStorePlace, usualPlace } from "./local-store-database";
+import { DATABASE_FILE, initDb, type LocalStorePlace, separatePictures, usualPlace } from "./local-store-database";
 
 /** SQLite keeps the latest changes beside the file, in two others. */
 const COMPANIONS = ["", "-wal", "-shm"];
@@ -21,6 +21,8 @@ export function openLocalStore(place: LocalStorePlace = usualPlace()): string | 
   const damaged = putAside(join(place.folder, DATABASE_FILE));
   const db = initDb(place);
   db.transaction(() => rescue(damaged, db))();
+  // On a full disk they wait for the next start.
+  bestEffort(() => separatePictures(db));
   return damaged;
 }
 

@@ -441,11 +441,16 @@ describe("a damaged file", () => {
 
   it("is put aside, and what can be read of it is kept", () => {
     const pages = Number(fill());
+    const picture = "channel-draft-picture:lab:0";
+    // Where the version before had it.
+    store.getDb().prepare("INSERT INTO kept_texts VALUES ('ada', ?, 'data:,a')").run(picture);
     damage(pages - 5, 5);
     const aside = store.openLocalStore({ folder, keychain });
     expect(store.getAuth("jwt_token")).toBe("a.b.c");
     expect(store.getDndSchedule().start_time).toBe("21:00");
     expect(store.getOfflineQueue().length).toBeGreaterThan(100);
+    store.setAuth("user_data", '{"id":"ada"}');
+    expect([store.getDraftPicture(picture), store.getKeptTexts()]).toEqual(["data:,a", []]);
     expect(readFileSync(aside ?? "").length).toBe(pages * PAGE);
     expect(reopen().pragma("quick_check", { simple: true })).toBe("ok");
     expect(store.openLocalStore({ folder, keychain })).toBeNull();
