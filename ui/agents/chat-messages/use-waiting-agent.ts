@@ -21,6 +21,13 @@ export function useWaitingAgent(messageId: string, active: boolean, goesOn: bool
     look,
     {
       messages: () => thread.state.getState().messages,
+      before: () => {
+        const { messages } = thread.state.getState();
+        return messages.slice(
+          0,
+          messages.findIndex(({ id }) => id === messageId),
+        );
+      },
       send: (text) => thread.append(text),
     },
   );

@@ -384,6 +384,38 @@ it.each([
   expect(screen.queryByRole("button", { name: "Retry" })).toBeNull();
 });
 
+it.each([
+  ["question", "ask_user", { request_id: "ask_20", status: "waiting" }],
+  ["wish for leave", "send_sms", { approval_required: true, approval_id: "apr_20" }],
+])("offers another try for an answer that broke off while an earlier %s is still open", async (_, toolName, output) => {
+  lookSooner();
+  const call = { toolCallId: "c1", toolName };
+  const open20 = { conversation_id: "conv_20", agent_id: "agt_1", title: "Which station?", status: "pending" };
+  const pending =
+    toolName === "ask_user"
+      ? { approvals: [], conversation_asks: [{ ...open20, request_id: "ask_20" }] }
+      : { approvals: [{ ...open20, id: "apr_20", tool_name: toolName }], conversation_asks: [] };
+  const first = reply(
+    "One moment.",
+    { type: "tool-input-available", ...call, input: { title: "Which station?" } },
+    { type: "tool-output-available", ...call, output },
+  );
+  const answers = [first, { ...stream(), text: 'data: {"type":"start","messageId":"r20"}\n\n' }];
+  engine.answer(({ path }) => {
+    if (path.startsWith("/api/chat/")) return answers.shift() ?? {};
+    return path.includes("/api/user/pending") ? { json: { asks: [], ...pending, working: false } } : {};
+  });
+  open({ conversationId: "conv_20" });
+  await screen.findByRole("textbox", { name: /^Message to/ });
+  await say("Tell the growers");
+  await screen.findByText("One moment.");
+  await say("How cold is it?");
+  await screen.findByText("Waiting for Almanac’s answer…");
+  const later = vi.spyOn(Date, "now").mockReturnValue(Date.now() + 20_000);
+  onTestFinished(() => later.mockRestore());
+  await screen.findByRole("button", { name: "Retry" });
+});
+
 it("says that a message was refused, also beside an earlier question that is still open", async () => {
   const asks = [{ request_id: "ask_8", conversation_id: "conv_8", agent_id: "agt_1", title: "Which station?" }];
   engine.answer(({ path }) => {

@@ -9,12 +9,14 @@ import { askPayloadOf, conversationApprovals, conversationAsks } from "./select-
 /** The conversation as its chat holds it. */
 export interface ConversationThread {
   messages(): unknown;
+  /** What was said before the message that is asked about. */
+  before(): unknown;
   /** Sends a text as the user's next message, once the agent has ended the turn before. */
   send(text: string): void;
 }
 
 export interface PendingConversationItems {
-  /** The agent stands still until the user decides something, be it shown in the thread. */
+  /** The agent stands still until the user decides something that it has asked since the message, be it shown in the thread. */
   isHeld: boolean;
   /** Whether the agent is at work there; undefined until the engine has said it, and where it never does. */
   isWorking: boolean | undefined;
@@ -44,7 +46,10 @@ export function usePendingConversationItems(
       if (!pending) return;
       setWorking(pending.isWorking);
       const text = JSON.stringify(latest.current.messages()) ?? "";
-      setHeld([...pending.approvals, ...pending.conversationAsks].some((one) => one.conversationId === conversationId));
+      const isEarlier = (id: string) => JSON.stringify(latest.current.before()).includes(id);
+      const approvalsSince = conversationApprovals(pending.approvals, conversationId, isEarlier);
+      const asksSince = conversationAsks(pending.conversationAsks, conversationId, isEarlier);
+      setHeld(approvalsSince.length + asksSince.length > 0);
       const isShown = (id: string) => text.includes(id);
       setApprovals(conversationApprovals(pending.approvals, conversationId, isShown));
       const isOpen = (id: string) =>

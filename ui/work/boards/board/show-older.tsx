@@ -11,7 +11,7 @@ export function ShowOlder({ count, onShow }: { count: number; onShow: (() => voi
           {more}
         </Button>
       ) : (
-        `${more}, which open by their key`
+        more
       )}
     </p>
   );
