@@ -1,4 +1,5 @@
 import { expect, test, vi } from "vitest";
+import type { AgentMind } from "../agents/agent-mind";
 import { openSample, signIn, type TestClient, temporaryFolder } from "../test-client";
 
 const boards = (client: TestClient, method: string, path: string, body?: unknown) =>
@@ -118,6 +119,17 @@ test("people's comments on a task have an end, and agents can still answer there
   await expect.poll(async () => (await comments()).at(-1).authorType).toBe("agent");
   const edited = await boards(jonas, "PUT", `/comments/${short.id}`, { content: "a".repeat(50_000) });
   expect([edited.status, JSON.stringify(await comments()).length < 3_000_000]).toEqual([413, true]);
+});
+
+test("people can comment on a task however much agents have written there", async () => {
+  const mind: AgentMind = { answer: async (_, stage) => stage.write("a".repeat(50_000)) };
+  const jonas = await signIn(await openSample({ mind }), "Jonas");
+  const { id } = (await boards(jonas, "POST", "/tasks", { title: "Oil the hinges" })).body.data;
+  const say = (content: string) => boards(jonas, "POST", `/comments/task/${id}`, { content });
+  for (let count = 0; count < 45; count++) await say("@[agent:agt_solder|Solder] go on");
+  const size = async () => JSON.stringify((await boards(jonas, "GET", `/comments/task/${id}`)).body).length;
+  await expect.poll(size, { timeout: 10_000 }).toBeGreaterThan(45 * 50_000);
+  expect((await say("a".repeat(5000))).status).toBe(200);
 });
 
 test("status and column move together, a closed task opens only when asked, and who acted is not told", async () => {
@@ -311,6 +323,20 @@ test("requests are decided once, a form makes a task, and sprints tell how far t
   expect((await boards(jonas, "GET", "/sprints/velocity")).body.data.sampleCount).toBe(3);
   const load = (await boards(jonas, "GET", "/workload/overview?agentSearch=sold")).body.data;
   expect(load.agents).toMatchObject([{ name: "Solder", runtime: "claude-code-repo" }]);
+});
+
+test("a task that was done before it was due counts for the days until then", async () => {
+  const jonas = await signIn(await openSample(), "Jonas");
+  const day = (days: number) => new Date(Date.now() + days * 86_400_000).toISOString().slice(0, 10);
+  const ownerId = (await jonas.get("/api/auth/me")).body.user.id;
+  const task = { title: "Oil the hinges", assignedAgentId: "agt_solder", ownerId, status: "done" };
+  for (const dueDate of [day(10), day(2)])
+    expect((await boards(jonas, "POST", "/tasks", { ...task, dueDate })).status).toBe(200);
+  const { tasks } = (await boards(jonas, "GET", `/workload/overview?taskStatus=done&startDate=${day(5)}`)).body.data;
+  const dueDates = tasks.flatMap(({ title, dueDate }: typeof task & { dueDate: string }) =>
+    title === task.title ? dueDate : [],
+  );
+  expect(dueDates).toEqual([day(10)]);
 });
 
 test("a board's news stand in one thread of the channel that it is linked to", async () => {

@@ -243,9 +243,10 @@ export class Boards {
   }
 
   keepComment(comment: Comment): void {
-    // Whatever people have written, agents can still tell what they did.
-    const most = comment.authorType === "human" ? mostCommented : undefined;
-    this.comments.putBounded(comment.taskId, comment, most);
+    // Whatever people have written, agents can still tell what they did, and people can answer however long that is.
+    if (comment.authorType === "human")
+      this.comments.putBounded(comment.taskId, comment, mostCommented, "data ->> 'authorType' = 'human'");
+    else this.comments.putBounded(comment.taskId, comment);
   }
 
   historyOf(task: Task): HistoryEvent[] {

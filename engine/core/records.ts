@@ -20,8 +20,8 @@ export interface Records<T extends { id: string }> {
   /** Those that hold something. */
   scopes(): string[];
   count(scope: string): number;
-  /** In bytes. */
-  size(scope: string): number;
+  /** In bytes: of all, or of those that meet a condition. */
+  size(scope: string, condition?: string): number;
   /** The ones that stand last in a scope, the very last first, without reading the others. */
   newest(scope: string, most: number): T[];
   /** Removes the ones before those. */
@@ -30,8 +30,11 @@ export interface Records<T extends { id: string }> {
   first(scope: string): T | undefined;
   /** Adds or replaces. Without a position a known record keeps its place and a new one comes last. */
   put(scope: string, record: T, position?: string): void;
-  /** Puts one that members write as long as they like: what a scope holds is read and sent at once, and has an end. */
-  putBounded(scope: string, record: T, most?: number): void;
+  /**
+   * Puts one that members write as long as they like: what a scope holds is read and sent at once, and has an end. With a
+   * condition only those that meet it count.
+   */
+  putBounded(scope: string, record: T, most?: number, counted?: string): void;
   remove(id: string): boolean;
   /** Removes all of a scope, or so many of them. Answers how many these were. */
   clear(scope: string, most?: number): number;
@@ -149,10 +152,11 @@ export function recordsOf<T extends { id: string }>(store: Store, kind: string):
     count: (scope) =>
       store.get<{ held: number }>("SELECT count(*) AS held FROM records WHERE kind = ? AND scope = ?", kind, scope)
         ?.held ?? 0,
-    size: (scope) =>
+    size: (scope, condition = "TRUE") =>
       store.get<{ bytes: number | null }>(
         // By itself it would read all scopes of this kind.
-        "SELECT sum(octet_length(data)) AS bytes FROM records INDEXED BY records_by_scope WHERE kind = ? AND scope = ?",
+        `SELECT sum(octet_length(data)) AS bytes FROM records INDEXED BY records_by_scope
+         WHERE kind = ? AND scope = ? AND ${condition}`,
         kind,
         scope,
       )?.bytes ?? 0,
@@ -170,7 +174,7 @@ export function recordsOf<T extends { id: string }>(store: Store, kind: string):
         },
       );
     },
-    putBounded: (scope, record, most = mostInScope) =>
+    putBounded: (scope, record, most = mostInScope, counted) =>
       store.write(() => {
         const text = JSON.stringify(record);
         if (text.length < countedFrom) {
@@ -179,9 +183,9 @@ export function recordsOf<T extends { id: string }>(store: Store, kind: string):
         }
         if (holdsTooMany(text, fewValues + text.length / lettersOfValue))
           throw new Refusal(413, "This holds too many single values.");
-        const before = records.size(scope);
+        const before = records.size(scope, counted);
         records.put(scope, record);
-        const after = records.size(scope);
+        const after = records.size(scope, counted);
         if (after > before && after > most) throw noRoom();
       }),
     remove: (id) => store.run("DELETE FROM records WHERE kind = ? AND id = ?", kind, id) > 0,

@@ -90,10 +90,10 @@ export class Deliveries {
   private closeOverdue(agentId: string): void {
     const now = this.now();
     const lost = new Date(this.engine.scheduler.now() - lostAfterMs).toISOString();
-    for (const run of this.runs.list(agentId))
-      if (run.status === "dispatching" && run.at <= lost && !this.waiting.has(run.id))
-        this.change(run, "acceptance_unknown");
-    const overdue = this.runs.list(agentId).filter((run) => isOpen(run) && run.expires_at <= now);
+    // The time of those that wait begins when they are sent.
+    const sent = this.runs.list(agentId).filter(({ id }) => !this.waiting.has(id));
+    for (const run of sent) if (run.status === "dispatching" && run.at <= lost) this.change(run, "acceptance_unknown");
+    const overdue = sent.filter((run) => isOpen(run) && run.expires_at <= now);
     if (!overdue.length) return;
     this.engine.store.write(() => {
       for (const run of overdue) this.change(run, "expired");

@@ -146,7 +146,7 @@ test("an agent hears of its mentions one after the other, however long it takes"
     socket.send({ type: "message", content: `@slow ${word}` });
     await socket.next("message");
   }
-  await engine.passTime(61_000);
+  await engine.passTime(31 * 60_000);
   expect((await ada.get(lab)).body.agents[0].lastRun.status).toBe("dispatching");
   for (const heard of [1, 2, 3]) {
     await expect.poll(() => held.length).toBe(heard);
@@ -170,6 +170,17 @@ test("an agent leaves a private channel with whoever invited it", async () => {
   expect((await ada.send("DELETE", `${path}/members/${await id(cy)}`)).status).toBe(200);
   socket.send({ type: "message", content: "@notes the offer is 4.2 million" });
   await expect.poll(heard).toBeUndefined();
+});
+
+test("an administrator's agent hears a private channel in which they aren't themselves", async () => {
+  const { engine, guest, ada } = await openWithGuest(() => null);
+  const cy = await signIn(engine, "Cy");
+  const { slug } = (await cy.post("/api/channels", { name: "Merger", is_private: true })).body.channel;
+  const agents = `/api/channels/${slug}/external-agents`;
+  await ada.post(agents, { name: "Notes", provider: "Acme", endpointUrl: guest.url });
+  (await cy.socket(slug)).send({ type: "message", content: "@notes hello" });
+  // The guest knows no secret of it.
+  await expect.poll(async () => (await cy.get(agents)).body.agents[0]?.lastRun?.status).toBe("rejected");
 });
 
 test("credentials are answered once and lie in no file as they are", async () => {
