@@ -330,7 +330,7 @@ test("a task that was done before it was due counts for the days until then", as
   const day = (days: number) => new Date(Date.now() + days * 86_400_000).toISOString().slice(0, 10);
   const ownerId = (await jonas.get("/api/auth/me")).body.user.id;
   const task = { title: "Oil the hinges", assignedAgentId: "agt_solder", ownerId, status: "done" };
-  for (const dueDate of [day(10), day(2)])
+  for (const dueDate of [day(10), day(2), null])
     expect((await boards(jonas, "POST", "/tasks", { ...task, dueDate })).status).toBe(200);
   const { tasks } = (await boards(jonas, "GET", `/workload/overview?taskStatus=done&startDate=${day(5)}`)).body.data;
   const dueDates = tasks.flatMap(({ title, dueDate }: typeof task & { dueDate: string }) =>

@@ -11,6 +11,8 @@ export interface WantedTasks {
   closed?: number;
   /** None that were changed before. */
   since?: string;
+  /** Nor those, unless they are due from this day on. */
+  dueSince?: string;
 }
 
 /** How many closed tasks of a column and a status a list leaves out. */
@@ -34,7 +36,7 @@ const inOrder = (one: Place, other: Place) =>
   one.position < other.position || (one.position === other.position && one.id < other.id) ? -1 : 1;
 
 /** A list's tasks by their ids, in the order in which they were made. After some years nearly all others are closed ones. */
-export function findTasks(store: Store, { boardId, closed = 0, since = "" }: WantedTasks) {
+export function findTasks(store: Store, { boardId, closed = 0, since = "", dueSince = "~" }: WantedTasks) {
   const found = boardId
     ? store.all<Place>(`SELECT id, position ${openOnes} AND data ->> 'boardId' = ?`, boardId)
     : store.all<Place>(`SELECT id, position ${openOnes}`);
@@ -49,9 +51,9 @@ export function findTasks(store: Store, { boardId, closed = 0, since = "" }: Wan
     if (boardId && group.boardId !== boardId) continue;
     const newest = store.all<Place>(
       `SELECT id, position ${closedOnes} AND data ->> 'boardId' IS :boardId AND data ->> 'columnId' IS :columnId
-         AND data ->> 'status' = :status AND data ->> 'updatedAt' >= :since
+         AND data ->> 'status' = :status AND (data ->> 'updatedAt' >= :since OR data ->> 'dueDate' >= :dueSince)
        ORDER BY data ->> 'updatedAt' DESC LIMIT :closed`,
-      { ...group, since, closed },
+      { ...group, since, dueSince, closed },
     );
     found.push(...newest);
     const { columnId, status } = group;

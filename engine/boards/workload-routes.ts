@@ -22,7 +22,11 @@ export function registerWorkload(api: Api, engine: Engine): void {
     const members = await inTurns(engine, person.id, membersOf(engine));
     const agents = members.filter(({ name }) => name.toLowerCase().includes(agentSearch.toLowerCase()));
     const closed = taskStatus && isClosed(taskStatus) ? wanted.limitTasks : 0;
-    const known = await inTurns(engine, person.id, engine.boards.list({ closed }));
+    const known = await inTurns(
+      engine,
+      person.id,
+      engine.boards.list({ closed, since: startDate, dueSince: startDate?.slice(0, 10) }),
+    );
     const tasks = known.tasks.filter(({ status, priority: own, dueDate, assignedAgentId, createdAt }) => {
       if (!assignedAgentId || (taskStatus ? status !== taskStatus : isClosed(status))) return false;
       if (priority && own !== priority) return false;

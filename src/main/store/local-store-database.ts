@@ -82,9 +82,11 @@ export const usualPlace = (): LocalStorePlace => ({
 });
 
 /** Opens the host's one database. Without a place given, it lies in the user's data folder. */
-export function initDb({ folder, keychain } = usualPlace()): Database.Database {
+export function initDb({ folder, keychain } = usualPlace(), isAlone = false): Database.Database {
   const db = new Database(join(folder, DATABASE_FILE));
   try {
+    // SQLite then needs no further file, for which the disk may have no room. It waits for whoever has the database open.
+    if (isAlone) db.pragma("locking_mode = EXCLUSIVE");
     const state = db.pragma("quick_check(1)", { simple: true });
     if (state !== "ok") throw new Database.SqliteError(String(state), "SQLITE_CORRUPT");
     db.pragma("journal_mode = WAL");
@@ -108,6 +110,7 @@ export function initDb({ folder, keychain } = usualPlace()): Database.Database {
     bestEffort(() => bringBack(db, keychain));
   } catch (error) {
     db.close();
+    if (!isAlone && diskTrouble(error) === "full") return initDb({ folder, keychain }, true);
     throw error;
   }
   open = { db, keychain };

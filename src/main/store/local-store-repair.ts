@@ -3,6 +3,7 @@ import { join } from "node:path";
 import Database from "better-sqlite3";
 import { bestEffort } from "../best-effort";
 import { DATABASE_FILE, initDb, type LocalStorePlace, separatePictures, usualPlace } from "./local-store-database";
+import { keepAnyway } from "./local-store-room";
 
 /** SQLite keeps the latest changes beside the file, in two others. */
 const COMPANIONS = ["", "-wal", "-shm"];
@@ -20,7 +21,7 @@ export function openLocalStore(place: LocalStorePlace = usualPlace()): string | 
   }
   const damaged = putAside(join(place.folder, DATABASE_FILE));
   const db = initDb(place);
-  db.transaction(() => rescue(damaged, db))();
+  keepAnyway(() => db.transaction(() => rescue(damaged, db))());
   // On a full disk they wait for the next start.
   bestEffort(() => separatePictures(db));
   return damaged;
@@ -37,7 +38,9 @@ function putAside(file: string): string {
 
 function rescue(damaged: string, db: Database.Database): void {
   const names = (of: string) => db.prepare<[], string>(of).pluck().all();
-  for (const table of names("SELECT name FROM sqlite_schema WHERE type = 'table'")) {
+  // Also those that are only in memory.
+  const tables = "SELECT DISTINCT name FROM pragma_table_list WHERE type = 'table' AND name NOT LIKE 'sqlite_%'";
+  for (const table of names(tables)) {
     const columns = names(`SELECT name FROM pragma_table_info('${table}')`);
     const insert = db.prepare(
       `INSERT OR REPLACE INTO ${table} (${columns}) VALUES (${columns.map((column) => `@${column}`)})`,
