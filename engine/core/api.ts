@@ -238,8 +238,8 @@ export function createApi(app: FastifyInstance, { tokens, people, effort, change
           const caller = callers.get(request);
           if (caller) effort.refuseBusy(caller.id);
           const name = caller?.id ?? programs.get(request);
+          if (check) keepFor(request.raw);
           if (name === undefined) return;
-          keepFor(request.raw);
           const length = lengthOf(request.raw, bodyLimit);
           if (!length) return;
           const leave = (caller ? room : programRoom).hold(name, length);

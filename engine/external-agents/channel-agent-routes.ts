@@ -89,9 +89,7 @@ export function registerChannelAgents(api: Api, engine: Engine): void {
     const channel = open(managed(person, params.slug));
     if (transportOf(request.body) === "grok_routine" && person.role !== "admin") throw refuse("grok_admin_only");
     const wanted = readNewAgent(request.body, externalAgents.settings);
-    // An administrator may invite one where they aren't themselves: it doesn't leave with them.
-    const invitedBy = mayRead(engine, person, channel) ? person.id : undefined;
-    const { agent, external, ...credential } = externalAgents.create({ ...wanted, invitedBy }, channel);
+    const { agent, external, ...credential } = externalAgents.create({ ...wanted, invitedBy: person.id }, channel);
     reply.code(201);
     return {
       agent: { id: agent.id, slug: agent.slug, name: agent.name, provider: external.provider },

@@ -172,15 +172,22 @@ test("an agent leaves a private channel with whoever invited it", async () => {
   await expect.poll(heard).toBeUndefined();
 });
 
-test("an administrator's agent hears a private channel in which they aren't themselves", async () => {
+test("an administrator's agent hears a private channel in which they aren't themselves, until they are dismissed", async () => {
   const { engine, guest, ada } = await openWithGuest(() => null);
   const cy = await signIn(engine, "Cy");
   const { slug } = (await cy.post("/api/channels", { name: "Merger", is_private: true })).body.channel;
   const agents = `/api/channels/${slug}/external-agents`;
   await ada.post(agents, { name: "Notes", provider: "Acme", endpointUrl: guest.url });
-  (await cy.socket(slug)).send({ type: "message", content: "@notes hello" });
+  const socket = await cy.socket(slug);
+  socket.send({ type: "message", content: "@notes hello" });
+  const heard = async () => (await cy.get(agents)).body.agents[0]?.lastRun?.status;
   // The guest knows no secret of it.
-  await expect.poll(async () => (await cy.get(agents)).body.agents[0]?.lastRun?.status).toBe("rejected");
+  await expect.poll(heard).toBe("rejected");
+  const { token } = (await cy.post("/api/admin/login", { secret: engine.adminSecret })).body;
+  const account = `/api/admin/users/${(await ada.get("/api/auth/me")).body.user.id}`;
+  expect((await new TestClient(engine.url, token).put(account, { status: "disabled" })).status).toBe(200);
+  socket.send({ type: "message", content: "@notes the offer is 4.2 million" });
+  await expect.poll(heard).toBeUndefined();
 });
 
 test("credentials are answered once and lie in no file as they are", async () => {

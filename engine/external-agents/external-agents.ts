@@ -256,8 +256,13 @@ export class ExternalAgents {
     for (const external of this.inChannel(channel)) {
       const slug = this.engine.agents.find(external.id)?.slug ?? "";
       if (external.status !== "active" || !mentioned.has(slug)) continue;
+      const inviter = this.engine.people.byId(external.invited_by ?? "");
+      // Administrators may invite one where they aren't themselves.
+      const mayStay =
+        vouchesFor(this.engine, external.invited_by, channel) ||
+        (inviter?.status === "active" && inviter.role === "admin");
       // Another member may invite one of their own.
-      if (vouchesFor(this.engine, external.invited_by, channel)) this.deliveries.add(external, message);
+      if (mayStay) this.deliveries.add(external, message);
       else this.leave(channel, external.id);
     }
   }

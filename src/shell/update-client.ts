@@ -88,7 +88,8 @@ export function createUpdateClient({ version, feed, cacheFolder, quit }: UpdateO
   function forgetPending(): void {
     pending = null;
     installsAtQuit = false;
-    removeOldInstallers();
+    // The file that is just being written is there, too.
+    if (!downloading) removeOldInstallers();
   }
 
   const addressOf = (reference: string) => new URL(reference, `${feed?.replace(/\/$/, "")}/`);
@@ -101,8 +102,7 @@ export function createUpdateClient({ version, feed, cacheFolder, quit }: UpdateO
     }
     const latest = await readFeed();
     offered = isNewerVersion(latest.version, version) ? latest : null;
-    // A download looks at its end.
-    if (!downloading && isWithdrawn()) forgetPending();
+    if (isWithdrawn()) forgetPending();
     if (offered) events.emit("update-available", offered);
     else events.emit("update-not-available", undefined);
     if (offered && client.autoDownload) client.downloadUpdate().catch(() => {});
@@ -136,6 +136,7 @@ export function createUpdateClient({ version, feed, cacheFolder, quit }: UpdateO
     pending = { path, version: update.version };
     if (isWithdrawn()) {
       forgetPending();
+      removeOldInstallers();
       throw new Error("This update has been withdrawn");
     }
     removeOldInstallers();
