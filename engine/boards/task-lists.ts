@@ -36,7 +36,7 @@ const inOrder = (one: Place, other: Place) =>
   one.position < other.position || (one.position === other.position && one.id < other.id) ? -1 : 1;
 
 /** A list's tasks by their ids, in the order in which they were made. After some years nearly all others are closed ones. */
-export function findTasks(store: Store, { boardId, closed = 0, since = "", dueSince = "~" }: WantedTasks) {
+export function findTasks(store: Store, { boardId, closed = 0, since = "", dueSince = "" }: WantedTasks) {
   const found = boardId
     ? store.all<Place>(`SELECT id, position ${openOnes} AND data ->> 'boardId' = ?`, boardId)
     : store.all<Place>(`SELECT id, position ${openOnes}`);
@@ -51,7 +51,7 @@ export function findTasks(store: Store, { boardId, closed = 0, since = "", dueSi
     if (boardId && group.boardId !== boardId) continue;
     const newest = store.all<Place>(
       `SELECT id, position ${closedOnes} AND data ->> 'boardId' IS :boardId AND data ->> 'columnId' IS :columnId
-         AND data ->> 'status' = :status AND (data ->> 'updatedAt' >= :since OR data ->> 'dueDate' >= :dueSince)
+         AND data ->> 'status' = :status AND (data ->> 'updatedAt' >= :since ${dueSince && "OR data ->> 'dueDate' >= :dueSince"})
        ORDER BY data ->> 'updatedAt' DESC LIMIT :closed`,
       { ...group, since, dueSince, closed },
     );

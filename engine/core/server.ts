@@ -273,6 +273,8 @@ export async function listen(
     port: typeof address === "object" && address ? address.port : port,
     close: () =>
       new Promise((resolve) => {
+        // It keeps a timer for as long as it counts as open.
+        server.close();
         door.close(() => resolve());
         for (const socket of connections) socket.destroy();
       }),

@@ -136,7 +136,7 @@ export function separatePictures(db: Database.Database): void {
   const next = db.prepare<[], { id: number; user_id: string; name: string }>(
     `SELECT rowid AS id, user_id, name FROM kept_texts WHERE name GLOB '${DRAFT_PICTURE_PREFIX}*' LIMIT 1`,
   );
-  const put = db.prepare("INSERT INTO picture_contents (value) SELECT value FROM kept_texts WHERE rowid = ?");
+  const put = db.prepare("INSERT INTO picture_contents SELECT random() >> 11, value FROM kept_texts WHERE rowid = ?");
   const place = db.prepare("INSERT INTO picture_places (picture, user_id, draft) VALUES (?, ?, ?)");
   const forget = db.prepare("DELETE FROM kept_texts WHERE rowid = ?");
   const move = db.transaction(({ id, user_id, name }) => {

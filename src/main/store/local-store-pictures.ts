@@ -52,9 +52,12 @@ export function keepDraftPicture(user: string, name: string, value: string | nul
   const keep = getDb().transaction(() => {
     endDraftPicture(user, name);
     if (stored === null) return;
-    const { lastInsertRowid } = getDb().prepare("INSERT INTO picture_contents (value) VALUES (?)").run(stored);
+    // No number comes again: a message that waits for a lost picture would go out with somebody's next one.
+    const { lastInsertRowid } = getDb()
+      .prepare("INSERT INTO picture_contents (picture, value) VALUES (random() >> 11, ?)")
+      .run(stored);
     getDb()
-      .prepare("INSERT OR REPLACE INTO picture_places (picture, user_id, draft) VALUES (?, ?, ?)")
+      .prepare("INSERT INTO picture_places (picture, user_id, draft) VALUES (?, ?, ?)")
       .run(lastInsertRowid, user, name);
   });
   keepAnyway(keep);

@@ -260,6 +260,12 @@ it("gives a message its draft's pictures as they lie there, and forgets each whe
   store.removeOfflineMessage("m2");
   await vi.waitFor(() => expect(left()).toBe(1));
   expect(store.getDraftPicture(legacy)).toBe('{"preview":"data:next"}');
+
+  // Whoever still waits for one that is gone gets no other.
+  store.keepText("ada", legacy, null);
+  await vi.waitFor(() => expect(left()).toBe(0));
+  store.keepText("ada", legacy, '{"preview":"data:private"}');
+  expect(contents()).toEqual([null, null, null]);
 });
 
 it("keeps in memory what a full disk does not take, and writes it when there is room", () => {
