@@ -224,6 +224,30 @@ test("a question that was written anew stands there once, in the version that it
   expect(await said()).toEqual(["one", "one!", "three", "three!", "four", "four!"]);
 });
 
+test("what an agent said to an answer that was written anew goes with that answer", async () => {
+  const mind: AgentMind = {
+    async answer({ occasion }, stage) {
+      if (occasion.kind !== "message" || occasion.text !== "one") return stage.write("fresh");
+      await stage.ask({ type: "confirm", title: "First?" });
+      stage.write("begun");
+      await stage.ask({ type: "confirm", title: "Second?" });
+    },
+  };
+  const jonas = await signIn(await openSample({ mind }), "Jonas");
+  const ask = (text: string, aside: string[] = []) => {
+    const messages = text === "one" ? [] : [userMessage("one", "one")];
+    messages.push(userMessage(text, text));
+    return jonas.chat("almanac", { conversationId: "conv_asks", messages, aside });
+  };
+  const yes = '[ask_user response] For "First?": yes';
+  await ask("one");
+  await ask(yes);
+  await ask("something else", [yes]);
+  const said = async () => JSON.stringify((await jonas.get("/api/conversations/conv_asks/messages")).body.messages);
+  await expect.poll(said).toContain("fresh");
+  expect(await said()).not.toContain("begun");
+});
+
 test("a list of chats counts their messages without reading them", async () => {
   const jonas = await signIn(await openSample(), "Jonas");
   const all = vi.spyOn(Store.prototype, "all");

@@ -115,7 +115,7 @@ export class Chats {
   /** Keeps what was written, in the place of what it replaces, and lets the page go on. */
   private endReply(stage: ChatStage, turn: ChatTurn, fallback: string, failure?: unknown): void {
     const { reply } = stage;
-    const { conversations, store } = this.engine;
+    const { conversations, runs, store } = this.engine;
     this.words.remove(stage.run.id);
     // Somebody who went on without the reply finds no error of it on the page.
     const isLate = !reply.isOpen && failure instanceof HostFailure;
@@ -135,7 +135,8 @@ export class Chats {
             tool_calls: calls.length ? JSON.stringify(calls) : null,
           },
           turn.inPlaceOf,
-          turn.messageId,
+          // The newest that it went on with.
+          runs.get(stage.run.id)?.message_id,
         );
         conversations.change(id, "unread", 1);
       });
