@@ -8,10 +8,16 @@ export interface MessageMarksProps {
   hasBlocks: boolean;
 }
 
-/** Whether a row without a head needs a line for them. That it was not sent is said below its text in any case. */
-export function hasMarks({ editedAt, sendStatus, isPinned }: ChannelMessage): boolean {
-  return Boolean(editedAt || isPinned || sendStatus === "sending");
+/** Whether a row without a head needs a line for them. Whether it was sent is said beside or below its text in any case. */
+export function hasMarks({ editedAt, isPinned }: ChannelMessage): boolean {
+  return Boolean(editedAt || isPinned);
 }
+
+export const SendingMark = () => (
+  <span className="msg-mark" title="Sending...">
+    <Icon icon={Clock} size="sm" label="Sending..." />
+  </span>
+);
 
 /** What has happened to a message: changed, on its way, not sent, pinned. */
 export function MessageMarks({ message, hasBlocks }: MessageMarksProps) {
@@ -30,11 +36,7 @@ export function MessageMarks({ message, hasBlocks }: MessageMarksProps) {
           <span className="cut">{source}</span>
         </span>
       )}
-      {sendStatus === "sending" && (
-        <span className="msg-mark" title="Sending...">
-          <Icon icon={Clock} size="sm" label="Sending..." />
-        </span>
-      )}
+      {sendStatus === "sending" && <SendingMark />}
       {sendStatus === "failed" && (
         <span className="msg-mark tone-danger" title="Failed to send">
           <Icon icon={CircleAlert} size="sm" label="Failed to send" />

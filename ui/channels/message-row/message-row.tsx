@@ -12,7 +12,7 @@ import { AuthorLink } from "./author-link";
 import { MessageAttachments } from "./message-attachments";
 import { MessageContent, MessageEditor } from "./message-content";
 import { MessageHead, timeLabel } from "./message-head";
-import { hasMarks, MessageMarks } from "./message-marks";
+import { hasMarks, MessageMarks, SendingMark } from "./message-marks";
 import type { MessageRowProps } from "./message-row-props";
 import { RowDialogs } from "./row-dialogs";
 import { RowTools } from "./row-tools";
@@ -66,14 +66,20 @@ function AuthoredRow({ props, blocks }: AuthoredRowProps) {
       onPointerLeave={onPointerLeave}
       onKeyDown={state.onKeyDown}
     >
-      {isGrouped ? (
-        <time className="msg-time" dateTime={createdAt}>
-          {timeLabel(createdAt, skin)}
-        </time>
-      ) : (
+      {!isGrouped && (
         <AuthorLink {...profile} isPicture>
           <AuthorAvatar message={message} skin={skin} />
         </AuthorLink>
+      )}
+      {isGrouped && sendStatus === "sending" && (
+        <span className="msg-waits">
+          <SendingMark />
+        </span>
+      )}
+      {isGrouped && sendStatus !== "sending" && (
+        <time className="msg-time" dateTime={createdAt}>
+          {timeLabel(createdAt, skin)}
+        </time>
       )}
       <div id={bodyId} className="msg-body">
         {!isGrouped && <MessageHead {...profile} hasBlocks={hasBlocks} />}
