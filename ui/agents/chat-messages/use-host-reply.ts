@@ -1,7 +1,7 @@
 import { onLineBack, useLatest } from "@core";
 import { useContext, useEffect } from "react";
 import { fetchConversationRows, threadMessages } from "../chat/conversation-history";
-import { messageText, type ThreadMessage, useChatThread } from "../chat-thread";
+import { isBegun, messageText, type ThreadMessage, useChatThread } from "../chat-thread";
 import { createReplyPoller } from "../dedicated-host";
 import { ChatConversationIdContext, HostTurnContext } from "./chat-contexts";
 
@@ -50,14 +50,10 @@ export function useWordsFromElsewhere(): void {
       if (thread.isBusy) return;
       const rows = await fetchConversationRows(conversationId);
       if (!rows || leave.signal.aborted || thread.state.getState() !== before) return;
-      const said = threadMessages(rows);
-      const stored = said.map(({ id }) => id);
-      // What never arrived goes along.
+      // What never arrived goes along. What was refused stands only here, and stays.
       const unheard = thread.unheard().flat();
-      const heard = before.messages.filter((message) => !unheard.includes(message));
-      const known = heard.slice(heard.findIndex(({ id }) => stored.includes(id)));
-      // What else only this page has stays.
-      if (thread.lacksEndOf(said) && known.every(({ id }) => stored.includes(id))) latest.current(rows);
+      const isAlike = before.messages.every((message) => isBegun(message) || unheard.includes(message));
+      if (isAlike && thread.lacksEndOf(threadMessages(rows))) latest.current(rows);
     };
     window.addEventListener("focus", () => void look(), { signal: leave.signal });
     leave.signal.addEventListener(

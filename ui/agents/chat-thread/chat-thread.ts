@@ -197,10 +197,11 @@ export class ChatThread {
 
   /** Whether the conversation goes on after what is here, whichever version is shown. */
   lacksEndOf(stored: readonly ThreadMessage[]): boolean {
+    const last = stored.at(-1);
     const asked = stored.findLast(({ role }) => role === "user");
     // Whoever has written a question anew awaits no answer to its other version.
     const isAside = this.tree.aside().some(({ id }) => id === asked?.id);
-    return !isAside && !this.tree.has(stored.at(-1)?.id);
+    return last !== undefined && !isAside && !this.tree.has(last.id);
   }
 
   /** What a reply answers. */

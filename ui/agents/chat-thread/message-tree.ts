@@ -59,7 +59,7 @@ export class MessageTree {
   }
 
   /** By its id, in any version of the thread. */
-  has(id: string | undefined): boolean {
+  has(id: string): boolean {
     return [...this.messages.values()].some((message) => message.id === id);
   }
 

@@ -859,15 +859,22 @@ it("does not take the old answer for the new one that it asked for before the li
   await screen.findByText("Minus five.");
 });
 
-it("shows on the way back to the window what was said on another machine", async () => {
+it.each([
+  ["more", false],
+  ["something else than before", true],
+])("shows on the way back to the window that %s was said on another machine", async (_, isChanged) => {
   const messages = [
     { id: "m1", role: "user", content: "How cold was it?" },
     { id: "m2", role: "assistant", content: "Minus four." },
   ];
-  engine.answer(({ path }) => (path.includes("/messages") ? { json: { messages } } : {}));
+  engine.answer(({ path }) => {
+    if (path.startsWith("/api/chat/")) return reply("Calm.");
+    return path.includes("/messages") ? { json: { messages } } : {};
+  });
   open({ conversationId: "conv_9" });
   await screen.findByText("Minus four.");
   await user.type(screen.getByRole("textbox", { name: /^Message to/ }), "at nine?{Home}");
+  if (isChanged) messages.length = 0;
   messages.push(
     { id: "m3", role: "user", content: "And at noon?" },
     { id: "m4", role: "assistant", content: "Plus two." },
@@ -876,6 +883,10 @@ it("shows on the way back to the window what was said on another machine", async
   await screen.findByText("Plus two.");
   await user.keyboard("And ");
   expect(boxText()).toBe("And at nine?");
+  await user.keyboard("{Enter}");
+  await screen.findByText("Calm.");
+  const sent: { id: string }[] = turns().at(-1).messages;
+  expect(sent.slice(0, -1).map(({ id }) => id)).toEqual(messages.map(({ id }) => id));
 });
 
 it("tells the agent what the user looks at, unless they do not want to", async () => {
