@@ -90,8 +90,10 @@ export class Sockets {
   readonly upgrade = (request: IncomingMessage, stream: Duplex, head: Buffer): void => {
     stream.on("error", () => stream.destroy());
     try {
-      if (!URL.canParse(request.url ?? "/", "http://engine")) throw new Refusal(400, "This address could not be read.");
-      const url = new URL(request.url ?? "/", "http://engine");
+      // Never read as a host name, as what follows "//" would be: a long one in foreign letters takes seconds.
+      const address = `http://engine${request.url ?? "/"}`;
+      if (!URL.canParse(address)) throw new Refusal(400, "This address could not be read.");
+      const url = new URL(address);
       for (const { path, admit } of this.routes) {
         const match = path.exec(url.pathname);
         if (!match) continue;

@@ -1,22 +1,28 @@
 import { request } from "node:http";
 import { expect, onTestFinished, test } from "vitest";
+import { workedMs } from "../../src/shared/worked-ms";
 import { startWiki } from "./tool-pages";
 
 test("what a tool can't read is refused, and the tool goes on", async () => {
   const wiki = await startWiki(0, "http://127.0.0.1:9", () => null);
-  const statusOf = (path: string, cookie = "") =>
+  const statusOf = (path: string, headers = {}) =>
     new Promise<number | undefined>((resolve, reject) => {
-      const visit = request(wiki.url, { path, headers: { cookie } }, (answer) => {
+      const visit = request(wiki.url, { path, headers }, (answer) => {
         answer.resume();
         resolve(answer.statusCode);
       });
       visit.setTimeout(2_000, () => visit.destroy(new Error("no answer")));
       visit.on("error", reject).end();
     });
-  expect([await statusOf("//"), await statusOf("/", "other=%"), await statusOf("/?status=1000")]).toEqual([
-    400, 400, 400,
-  ]);
+  expect([await statusOf("/", { cookie: "other=%" }), await statusOf("/?status=1000")]).toEqual([400, 400]);
   expect(await statusOf("/?signedOut=1")).toBe(200);
+
+  // Read as the name of a host, each of these takes 40 ms.
+  const letters = String.fromCharCode(...Array.from({ length: 900 }, (_, at) => 0x4e00 + at));
+  const origin = `http://${encodeURIComponent(letters)}${"\u00bd".repeat(7_000)}`;
+  const begun = workedMs();
+  for (let visit = 0; visit < 25; visit++) expect(await statusOf("/", { origin })).toBe(403);
+  expect(workedMs() - begun, "time of the processor for names of hosts").toBeLessThan(500);
   await wiki.close();
 });
 

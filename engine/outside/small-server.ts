@@ -49,7 +49,8 @@ export interface SmallServer {
 
 /** Any page in the browser of this computer can send something here. Only a tool's own pages have a reason to. */
 async function refuseOtherPages({ headers: { origin, host } }: FastifyRequest): Promise<void> {
-  if (origin !== undefined && !(URL.canParse(origin) && new URL(origin).host === host))
+  // Compared as it was sent: to read a long host name in foreign letters as an address takes seconds.
+  if (origin !== undefined && origin.replace(/^https?:\/\//, "") !== host)
     throw notAllowed("Other pages may not send anything here.");
 }
 
@@ -71,7 +72,7 @@ export async function serveAll(
 export const startSmallServer = (port: number, answer: (visit: Visit) => Reply): Promise<SmallServer> =>
   serveAll(port, longestSent, ({ method, url, headers, body }, reply) => {
     try {
-      const { pathname, searchParams } = new URL(url, "http://localhost");
+      const { pathname, searchParams } = new URL(`http://localhost${url}`);
       const visit = { method, path: pathname, query: searchParams, cookies: cookiesOf(headers.cookie), headers };
       const { status = 200, headers: more, content = {} } = answer({ ...visit, body: isRecord(body) ? body : {} });
       const isPage = typeof content === "string";
