@@ -86,9 +86,21 @@ const WITHOUT_SEARCH = `delete globalThis.find;
   };
 }`;
 
-/** What listeners set off without waiting for anybody has left a turn later. */
-const LEAVE = `dispatchEvent(new PageTransitionEvent("pagehide")); new Promise((resolve) => setTimeout(resolve))`;
+/** What listeners set off without waiting for anybody has left a turn later. What takes longer they tell `waitUntil`. */
+const LEAVE = `{
+  const works = [new Promise((resolve) => setTimeout(resolve))];
+  const waitUntil = (work) => works.push(work);
+  dispatchEvent(Object.assign(new PageTransitionEvent("pagehide"), { waitUntil }));
+  Promise.all(works);
+}`;
+/** For a busy page to hear of it, and then for its work. */
+const BUSY_MS = 1_000;
+const LAST_WORK_MS = 5_000;
+/** For services to hear what it wrote. */
 const GOODBYE_MS = 300;
+
+const atMost = <T>(ms: number, work: Promise<T>): Promise<T | undefined> =>
+  Promise.race([work.catch(() => undefined), delay(ms, undefined)]);
 
 /** "#RRGGBB" or "#RRGGBBAA". */
 function parseColor(hex: string): Protocol.DOM.RGBA {
@@ -302,7 +314,7 @@ export class LivePage {
 
   /**
    * The browser ends without telling its pages, and takes along what they are sending. Told here, the page stays in sight;
-   * resolves when what it then writes to a service has arrived, or after a moment.
+   * resolves when it has done what it still had to, and what it wrote to a service has arrived, or when that takes too long.
    */
   async sayGoodbye(): Promise<void> {
     if (!this.context) return;
@@ -322,19 +334,15 @@ export class LivePage {
     });
     session.on("Network.responseReceived", isOver);
     session.on("Network.loadingFailed", isOver);
-    const leave = async () => {
-      await Promise.all([
-        session.send("Network.enable"),
-        session.send("Runtime.evaluate", {
-          expression: LEAVE,
-          uniqueContextId: this.context?.uniqueId,
-          awaitPromise: true,
-        }),
-      ]);
-      hasLeft = true;
-      if (underWay.size) await finished;
-    };
-    await Promise.race([leave().catch(() => {}), delay(GOODBYE_MS)]);
+    letFail(session.send("Network.enable"));
+    const uniqueContextId = this.context.uniqueId;
+    const left = await atMost(BUSY_MS, session.send("Runtime.evaluate", { expression: LEAVE, uniqueContextId }));
+    const promiseObjectId = left?.result.objectId;
+    // A page that stands still does nothing more.
+    if (!promiseObjectId) return;
+    await atMost(LAST_WORK_MS, session.send("Runtime.awaitPromise", { promiseObjectId }));
+    hasLeft = true;
+    if (underWay.size) await atMost(GOODBYE_MS, finished);
   }
 
   get hasDocument(): boolean {

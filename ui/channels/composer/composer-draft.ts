@@ -23,6 +23,8 @@ export interface ComposerDraft {
   allImages: () => Promise<readonly PendingImage[]>;
   /** The same, and empties the list. */
   takeImages: () => Promise<readonly PendingImage[]>;
+  /** Until its images would be there again after a restart. */
+  whenKept: () => Promise<void>;
   /** Adds those of the files that can be attached. */
   attach: (files: Iterable<File>) => void;
   /** Takes over what another window or the drafts view has done to the stored text. */
@@ -98,6 +100,10 @@ function createDraft(key?: string): ComposerDraft {
       changeImages(() => []);
       return images;
     },
+    async whenKept() {
+      await allImages();
+      await keeper?.whenHanded();
+    },
     attach(files) {
       const all = read(attachableImages(files)).then(() => {
         if (reading === all) reading = null;
@@ -114,6 +120,9 @@ function createDraft(key?: string): ComposerDraft {
 }
 
 const drafts = new Map<string, ComposerDraft>();
+window.addEventListener("pagehide", (event) =>
+  event.waitUntil?.(Promise.all([...drafts.values()].map((draft) => draft.whenKept()))),
+);
 
 export function openComposerDraft(key?: string): ComposerDraft {
   if (key === undefined) return createDraft();

@@ -12,7 +12,7 @@ export function imagesKeptFor(key: string) {
   const handed: PendingImage[] = [];
   let wanted: readonly PendingImage[] = [];
   let isLoaded = false;
-  let isHanding = false;
+  let handing = Promise.resolve();
   const nameOf = (place: number) => draftPictureName(key, place);
   const release = (image: PendingImage | undefined, place: number) => {
     if (image && names.get(image) === nameOf(place)) names.delete(image);
@@ -20,8 +20,6 @@ export function imagesKeptFor(key: string) {
 
   /** One after the other, so that the page can be used in between. */
   async function handOver(): Promise<void> {
-    if (isHanding) return;
-    isHanding = true;
     for (;;) {
       const place = wanted.findIndex((image, place) => image !== handed[place]);
       const image = wanted[place];
@@ -36,7 +34,6 @@ export function imagesKeptFor(key: string) {
       release(handed.pop(), handed.length);
       void draftPictures.set(nameOf(handed.length), null);
     }
-    isHanding = false;
   }
 
   return {
@@ -58,7 +55,8 @@ export function imagesKeptFor(key: string) {
       if (images.length || isLoaded) notePictures(key, images.length > 0);
       // They would take the place of those that are still on their way from the disk.
       if (!isLoaded) return;
-      void handOver();
+      handing = handing.then(handOver);
     },
+    whenHanded: () => handing,
   };
 }
