@@ -42,7 +42,7 @@ export class Guesses {
 
   /** Says whether the password was right. Those of an address without an account count too, or they would tell it apart. */
   async check({ name, password, hash }: Guess, matches: () => Promise<boolean>): Promise<boolean> {
-    const shortName = name.trim().toLowerCase().slice(0, 320);
+    const shortName = name.trim().toLowerCase();
     const known = this.names.get(shortName) ?? { allowance: new Allowance(burst, perSecond), wrong: [] };
     const digest = createHmac("sha256", this.key)
       .update(JSON.stringify([hash, password]))

@@ -23,7 +23,7 @@ export function registerSignIn(api: Api, engine: Engine): void {
   const { people, tokens, secrets, guesses } = engine;
 
   api.open("POST /api/auth/login", async ({ body, request }) => {
-    const { email, password } = body({ email: z.string(), password: z.string() });
+    const { email, password } = body({ email: z.string().max(320), password: z.string() });
     const person = people.byEmail(email);
     const hash = person?.password_hash ?? null;
     const guess = { name: guesserOf(request, email), password, hash };

@@ -55,7 +55,7 @@ export function registerSlackSignIn(api: Api, engine: Engine): void {
   api.open("POST /sign-in/slack", async ({ body, request, reply }) => {
     const sent = body({
       state: z.string(),
-      email: z.string().default(""),
+      email: z.string().max(320).default(""),
       password: z.string().default(""),
       cancel: z.string().optional(),
     });

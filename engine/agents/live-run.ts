@@ -9,7 +9,8 @@ import type { Agent } from "../people/agents";
 import { isOpenStep, type PendingEffect, type PlanStep, type Run, type RunStatus, type RunStep } from "../runs/run";
 import type { ToolOutcome } from "./agent-mind";
 import type { Approval } from "./approvals";
-import { isReading, phaseOf, runTool } from "./tools";
+import { isReading, phaseOf, runTool, tooMuchAtOnce } from "./tools";
+import { mostOpen } from "./turn-limits";
 
 /** Where a run takes place, and for whom. */
 export interface Origin {
@@ -54,6 +55,7 @@ const tokensIn = (letters: number): number => Math.ceil(letters / 4);
 export class LiveRun {
   toolCalls = 0;
   readonly runningCalls = new Set<PendingEffect>();
+  private callsUnderWay = 0;
   private readonly record: Run;
   private readonly stopping = new AbortController();
   readonly signal = this.stopping.signal;
@@ -193,8 +195,13 @@ export class LiveRun {
     options: CallOptions = {},
   ): Promise<ToolOutcome> {
     await this.engine.agentControl.free(this.origin.agent.id, this.signal);
+    // They all end in one moment when the run is stopped.
+    if (this.callsUnderWay >= mostOpen) return tooMuchAtOnce;
     const end = this.beginCall(toolName, args, callId);
-    const outcome = await this.orStopped(end, this.carryOut(toolName, args, callId, options));
+    this.callsUnderWay++;
+    const outcome = await this.orStopped(end, this.carryOut(toolName, args, callId, options)).finally(
+      () => void this.callsUnderWay--,
+    );
     end(outcome.result, outcome.isError);
     this.signal.throwIfAborted();
     return outcome;

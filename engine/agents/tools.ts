@@ -118,6 +118,12 @@ export const isReading = (name: string): boolean => tools[name]?.scope === "read
 
 export const phaseOf = (name: string): Phase => tools[name]?.phase ?? (isReading(name) ? "researching" : "editing");
 
+export const tooMuchAtOnce: ToolOutcome = {
+  approved: true,
+  result: "That was a lot at once. Try again in a moment.",
+  isError: true,
+};
+
 /** Runs a tool that may run; it takes its time. */
 export async function runTool(
   engine: Engine,
@@ -134,8 +140,7 @@ export async function runTool(
   // What agents change for somebody has a limit like that person's own changes.
   const worker = `agents of ${caller.startedBy ?? caller.agent.id}`;
   const isChange = !isReading(name);
-  if (isChange && engine.changes.waitOf(worker))
-    return { approved: true, result: "That was a lot at once. Try again in a moment.", isError: true };
+  if (isChange && engine.changes.waitOf(worker)) return tooMuchAtOnce;
   if (isChange) engine.changes.take(worker);
   try {
     return { approved: true, result: await tool.run(args, caller, engine), isError: false };

@@ -1,4 +1,4 @@
-import { setImmediate as nextTurn, setTimeout as sleep } from "node:timers/promises";
+import { setImmediate as nextTurn } from "node:timers/promises";
 import { expect, test } from "vitest";
 import { createApi } from "./api";
 import { Effort } from "./limits/effort";
@@ -112,9 +112,17 @@ test("somebody who asks for hundreds of long things in one moment leaves time fo
 
 test("thousands of empty records count for what they take in memory, as long as they lie there", async () => {
   const { app, api } = openApi();
-  api.user("POST /question", () => sleep(1000, {}));
+  let answer = () => {};
+  const answered = new Promise<object>((resolve) => {
+    answer = () => resolve({});
+  });
+  api.user("POST /question", () => answered);
   const payload = JSON.stringify(Array(49_000).fill({}));
-  const ask = async () => (await app.inject({ method: "POST", url: "/question", payload })).statusCode;
+  const ask = async () => {
+    const { statusCode } = await app.inject({ method: "POST", url: "/question", payload });
+    if (statusCode === 429) answer();
+    return statusCode;
+  };
   expect(new Set(await Promise.all(Array.from({ length: 40 }, ask)))).toEqual(new Set([200, 429]));
   expect(await ask()).toBe(200);
 });

@@ -110,7 +110,7 @@ export function claimsOf(request: FastifyRequest, tokens: Tokens): UserClaims {
 
 const linesOfStrangers = 8;
 /** Strangers who make up thousands of names for what they ask for don't have a line for each. */
-const lineOf = (name: string) => Buffer.from(name).reduce((sum, letter) => sum + letter, 0) % linesOfStrangers;
+const lineOf = (name: string) => String(Buffer.from(name).reduce((sum, letter) => sum + letter, 0) % linesOfStrangers);
 
 /** Who a bearer credential stands for; the account's own role and state count, not what the token says. */
 function callerOf(request: FastifyRequest, tokens: Tokens, people: People): Person | "admin" {
@@ -194,7 +194,7 @@ export function createApi(app: FastifyInstance, { tokens, people, effort, change
         const question = `GET ${request.url}`;
         if (caller && method === "GET") await turnOfQuestion(caller.id, question);
         // Last, as this measures what begins right after it.
-        await (caller ? turnOfPerson(caller.id) : strangers.next(`${route} ${lineOf(apart(request))}`));
+        await (caller ? turnOfPerson(caller.id) : strangers.next(`${route} ${apart(request)}`));
         // Somebody may have lost their rights while the last of the body was on its way.
         check?.(request);
         // Nobody reads it any more. What was to be changed is changed all the same.
@@ -297,7 +297,7 @@ export function createApi(app: FastifyInstance, { tokens, people, effort, change
       null,
       (call) => call,
       largestBody.ofStranger,
-      ({ method, url, raw }) => (method === "GET" ? url.replace(/\?.*/s, "") : String(raw.socket.remotePort)),
+      ({ method, url, raw }) => lineOf(method === "GET" ? url.replace(/\?.*/s, "") : String(raw.socket.remotePort)),
     ),
     program,
     user: register(

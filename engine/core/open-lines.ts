@@ -11,16 +11,21 @@ export class OpenLines {
   /** What ends them, by person. */
   private readonly lines = new Map<string | null, Set<() => void>>();
 
+  constructor(private readonly most = mostLines) {}
+
   /** To be asked before a line is opened. Nobody stands for the administrator's secret. */
   refuseTooMany(personId: string | null): void {
-    if ((this.lines.get(personId)?.size ?? 0) >= mostLines) throw new Refusal(429, "You have too many connections.");
+    if ((this.lines.get(personId)?.size ?? 0) >= this.most) throw new Refusal(429, "You have too many connections.");
   }
 
   /** Answers what to call once the line has ended. */
-  add(personId: string | null, end: () => void): () => void {
+  add(personId: string | null, end: () => void = () => {}): () => void {
     const own = this.lines.get(personId) ?? new Set();
     this.lines.set(personId, own.add(end));
-    return () => own.delete(end);
+    return () => {
+      own.delete(end);
+      if (own.size === 0 && this.lines.get(personId) === own) this.lines.delete(personId);
+    };
   }
 
   endOf(personId: string): void {

@@ -1,6 +1,7 @@
 import { z } from "zod";
 import type { Api } from "../core/api";
 import type { EventStream } from "../core/event-stream";
+import { OpenLines } from "../core/open-lines";
 import { limit } from "../core/paging";
 import { notFound } from "../core/refusal";
 import type { Engine } from "../engine";
@@ -35,8 +36,12 @@ const eventOf = (run: Run, step: RunStep) => ({
   },
 });
 
+/** Of one person on one run: each hears of every step. */
+const mostStreams = 10;
+
 export function registerRuns(api: Api, engine: Engine): void {
   const { runs, agents, artifacts } = engine;
+  const streams = new OpenLines(mostStreams);
 
   const find = (person: Person, id: string): Run => {
     const run = runs.get(id);
@@ -83,7 +88,10 @@ export function registerRuns(api: Api, engine: Engine): void {
 
   api.user("GET /api/executions/:id/stream", ({ person, params, reply }) => {
     const run = find(person, params.id);
+    const watcher = `${person.id} ${run.id}`;
+    streams.refuseTooMany(watcher);
     const stream = engine.openLasting(reply, person);
+    stream.onClose(streams.add(watcher));
     for (const step of runs.steps(run.id)) stream.send(eventOf(run, step));
     if (hasEnded(run)) endWith(stream, run);
     else follow(stream, run, person);

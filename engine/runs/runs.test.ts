@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import type { AgentMind } from "../agents/agent-mind";
 import type { Frame } from "../channels/channel-hub";
 import { openEngine, openSample, signIn, type TestClient, userMessage } from "../test-client";
 
@@ -136,4 +137,27 @@ test("a stopped run says later how its pending call ended", async () => {
   };
   await expect.poll(async () => (await effects()).state).toBe("outcome_unknown");
   await expect.poll(async () => (await effects()).settlements).toMatchObject([{ outcome: "success" }]);
+});
+
+test("how much of one run can be under way, and how many streams tell one person of it, has a limit", async () => {
+  const outcomes: unknown[] = [];
+  const text = { message: "Frost tonight.", recipients: ["all growers"] };
+  const mind: AgentMind = {
+    async answer(_, stage) {
+      const calls = Array.from({ length: 101 }, () => stage.callTool("send_sms", text));
+      for (const call of calls) void call.then(({ result }) => outcomes.push(result)).catch(() => {});
+      await Promise.allSettled(calls);
+    },
+  };
+  const engine = await openSample({ mind });
+  const jonas = await signIn(engine, "Jonas");
+  void jonas.chat("dispatch", { id: "page", messages: [userMessage("many", "Tell everybody")] }).catch(() => {});
+  await expect.poll(() => outcomes).toEqual(["That was a lot at once. Try again in a moment."]);
+
+  const [{ id }] = (await jonas.get("/api/admin/executions?limit=1")).body.executions;
+  const streams = Array.from({ length: 10 }, () => watch(jonas, id));
+  await expect.poll(async () => (await watch(jonas, id, () => true)).status).toBe(429);
+  await jonas.post("/api/chat/dispatch/stop", { messageId: "many" });
+  for (const { events } of await Promise.all(streams)) expect(events.at(-1)?.type).toBe("execution_complete");
+  expect((await watch(jonas, id)).status).toBe(200);
 });
