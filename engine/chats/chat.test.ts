@@ -204,24 +204,40 @@ test.each([
 test("a question that was written anew stands there once, in the version that its user goes on with", async () => {
   const mind: AgentMind = {
     async answer({ occasion }, stage) {
-      stage.write(occasion.kind === "message" ? `${occasion.text}!` : "");
+      const text = occasion.kind === "message" ? occasion.text : "";
+      stage.write(`${text}!`);
+      if (text === "slow") await new Promise((_, end) => stage.signal.addEventListener("abort", end));
     },
   };
   const jonas = await signIn(await openSample({ mind }), "Jonas");
-  const ask = (ids: string[], aside: string[] = []) =>
-    jonas.chat("almanac", { conversationId: "conv_anew", messages: ids.map((id) => userMessage(id, id)), aside });
-  const said = async () =>
-    (await jonas.get("/api/conversations/conv_anew/messages")).body.messages.map(
-      ({ content }: { content: string }) => content,
-    );
+  const ask = (ids: string[], aside: string[] = [], until?: typeof isWord) => {
+    const messages = ids.map((id) => userMessage(id, id));
+    return jonas.chat("almanac", { conversationId: "conv_anew", messages, aside }, { until });
+  };
+  const kept = async () => (await jonas.get("/api/conversations/conv_anew/messages")).body;
+  const said = async () => (await kept()).messages.map(({ content }: { content: string }) => content);
   await ask(["one"]);
   await ask(["two"], ["one"]);
   expect(await said()).toEqual(["two", "two!"]);
-  await ask(["one", "three"], ["two"]);
+  await ask(["one", "slow"], ["two"], isWord);
+  await ask(["one", "three"], ["two", "slow"]);
   expect(await said()).toEqual(["one", "one!", "three", "three!"]);
-  // Nobody could get at all that followed any more.
   await ask(["four"], ["one", "two", "three"]);
-  expect(await said()).toEqual(["one", "one!", "three", "three!", "four", "four!"]);
+  expect(await said()).toEqual(["four", "four!"]);
+  await ask(["one", "slow", "five"], ["two", "three", "four"]);
+  expect(await said()).toEqual(["one", "one!", "slow", "slow!", "five", "five!"]);
+  // Nobody could get at the others otherwise.
+  const { versions } = await kept();
+  expect(versions.map(({ content, follows }: { [name: string]: string }) => [content, follows])).toEqual([
+    ...[
+      ["two", null],
+      ["two!", "two"],
+      ["three", "one"],
+      ["three!", "three"],
+      ["four", null],
+      ["four!", "four"],
+    ],
+  ]);
 });
 
 test("what an agent said to an answer that was written anew goes with that answer", async () => {

@@ -64,7 +64,10 @@ export function registerConversations(api: Api, engine: Engine): void {
   api.anyCaller("GET /api/conversations/:id/messages", ({ person, params, query }) => {
     const wanted = query({ limit: limit(200, 200), order: z.string().optional() });
     const { id } = readable(person, params.id);
-    return { messages: conversations.messages(id, wanted.limit, wanted.order === "desc") };
+    return {
+      messages: conversations.messages(id, wanted.limit, wanted.order === "desc"),
+      versions: conversations.versions(id),
+    };
   });
 
   api.anyCaller("GET /api/conversations/:id/export", ({ person, params, query, reply }) => {

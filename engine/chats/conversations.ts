@@ -29,6 +29,9 @@ export interface StoredMessage {
   latency_ms: number | null;
 }
 
+/** It follows a question, or nothing. */
+export type StoredVersion = StoredMessage & { follows: string | null };
+
 export type NewStoredMessage = Pick<StoredMessage, "id" | "role" | "content"> & Partial<StoredMessage>;
 
 export interface NewConversation {
@@ -57,8 +60,9 @@ const valuesOf = (agentId: string, { userId, projectId, limit, offset }: ListOpt
   offset: offset ?? 0,
 });
 
-const stored = `SELECT id, role, content, created_at, thinking_text, tool_calls, token_count_input, token_count_output,
-  latency_ms FROM conversation_messages`;
+const fields = `id, role, content, created_at, thinking_text, tool_calls, token_count_input, token_count_output,
+  latency_ms`;
+const stored = `SELECT ${fields} FROM conversation_messages`;
 
 /** What people and agents say to each other outside channels. */
 export class Conversations {
@@ -171,27 +175,52 @@ export class Conversations {
     }
   }
 
-  /**
-   * Goes by the questions of a page's thread, and leaves out one that was written anew there, with its answer. Where more
-   * would go they all stay: a page that is loaded anew shows no other versions.
-   */
+  /** What was left out, oldest first. */
+  versions(id: string): StoredVersion[] {
+    return this.store
+      .all<StoredVersion>(
+        `SELECT ${fields}, follows FROM conversation_messages WHERE conversation_id = ? AND aside
+         ORDER BY n DESC LIMIT 200`,
+        id,
+      )
+      .reverse();
+  }
+
+  /** Goes by the questions of a page's thread, and leaves out other versions of them, each with what followed it. */
   goBy(conversationId: string, shown: string[], aside: string[]): void {
     const questions = (ids: string[], isAside: 0 | 1) =>
-      this.store.all<{ n: number; aside: 0 | 1 }>(
-        `SELECT n, aside FROM conversation_messages WHERE conversation_id = ? AND role = 'user' AND aside = ?
-           AND id IN (SELECT value FROM json_each(?))`,
-        conversationId,
-        isAside,
-        JSON.stringify(ids),
-      );
+      this.store
+        .all<{ id: string }>(
+          `SELECT id FROM conversation_messages WHERE conversation_id = ? AND role = 'user' AND aside = ?
+             AND id IN (SELECT value FROM json_each(?))`,
+          conversationId,
+          isAside,
+          JSON.stringify(ids),
+        )
+        .map(({ id }) => id);
     const left = questions(aside, 0);
-    const changed = [...questions(shown, 1), ...(left.length === 1 ? left : [])];
+    const back = questions(shown, 1);
+    const said = left.length
+      ? this.store.all<{ n: number; id: string; role: string; follows: string | null }>(
+          "SELECT n, id, role, follows FROM conversation_messages WHERE conversation_id = ? AND NOT aside ORDER BY n",
+          conversationId,
+        )
+      : [];
     this.store.write(() => {
-      for (const { n, aside } of changed)
+      let asked: string | null = null;
+      for (const { n, id, role, follows } of said) {
+        const question: string | null = role === "user" ? id : (follows ?? asked);
+        if (question && left.includes(question)) {
+          const before = role === "user" ? asked : question;
+          this.store.run("UPDATE conversation_messages SET aside = 1, follows = ? WHERE n = ?", before, n);
+        }
+        if (role === "user") asked = id;
+      }
+      for (const id of back)
         this.store.run(
-          `UPDATE conversation_messages SET aside = :aside WHERE conversation_id = :id AND n >= :n AND n < coalesce(
-             (SELECT min(n) FROM conversation_messages WHERE conversation_id = :id AND role = 'user' AND n > :n), 1e18)`,
-          { id: conversationId, n, aside: 1 - aside },
+          `UPDATE conversation_messages SET aside = 0 WHERE conversation_id = :conversationId AND aside
+             AND (id = :id OR role <> 'user' AND follows = :id)`,
+          { conversationId, id },
         );
     });
   }
@@ -211,8 +240,8 @@ export class Conversations {
       if (old) this.store.run("DELETE FROM conversation_messages WHERE n = ?", old.n);
       this.store.run(
         `INSERT INTO conversation_messages (n, conversation_id, id, role, content, created_at, thinking_text, tool_calls,
-           token_count_input, token_count_output, latency_ms, aside)
-         VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, coalesce(
+           token_count_input, token_count_output, latency_ms, follows, aside)
+         VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, coalesce(
            (SELECT aside FROM conversation_messages WHERE conversation_id = ? AND id = ?), 0))`,
         old?.n ?? null,
         conversationId,
@@ -225,6 +254,7 @@ export class Conversations {
         message.token_count_input ?? null,
         message.token_count_output ?? null,
         message.latency_ms ?? null,
+        answers ?? null,
         conversationId,
         answers ?? null,
       );

@@ -375,4 +375,13 @@ export const migrations: Record<number, string | ((db: Database) => void)> = {
   `,
   // Each list of chats tells how many messages they have, and reads none of them for it.
   34: "CREATE INDEX shown_messages ON conversation_messages (conversation_id) WHERE NOT aside",
+  // Of what was left out: the question after which it was asked, or that it answers.
+  35: `
+  ALTER TABLE conversation_messages ADD COLUMN follows TEXT;
+  CREATE INDEX other_versions ON conversation_messages (conversation_id) WHERE aside;
+  UPDATE conversation_messages AS other SET follows = (
+      SELECT id FROM conversation_messages AS asked WHERE conversation_id = other.conversation_id AND role = 'user'
+        AND n < other.n AND (other.role <> 'user' OR NOT aside) ORDER BY n DESC LIMIT 1)
+    WHERE aside;
+  `,
 };

@@ -60,6 +60,7 @@ export function BranchPicker({ messageKey }: { messageKey: string }) {
   const thread = useChatThread();
   // Another version is another list of messages.
   useThreadState((state) => state.messages.length);
+  const running = useThreadState((state) => state.running || state.awaited);
   const { number, count } = thread.branchOf(messageKey);
   if (count < 2) return null;
   return (
@@ -67,7 +68,7 @@ export function BranchPicker({ messageKey }: { messageKey: string }) {
       <IconButton
         icon={ChevronLeft}
         label="Previous version"
-        disabled={number === 1}
+        disabled={running || number === 1}
         onClick={() => thread.showBranch(messageKey, -1)}
       />
       <span className="meta">
@@ -76,7 +77,7 @@ export function BranchPicker({ messageKey }: { messageKey: string }) {
       <IconButton
         icon={ChevronRight}
         label="Next version"
-        disabled={number === count}
+        disabled={running || number === count}
         onClick={() => thread.showBranch(messageKey, 1)}
       />
     </span>

@@ -23,7 +23,7 @@ export function useLateReply(active: boolean, asked?: string, isHeld = false): v
         const stored = threadMessages(rows ?? []);
         const last = stored.at(-1);
         // An answer is kept until the one that takes its place is whole.
-        const isOld = last !== undefined && thread.isReplaced(last.id);
+        const isOld = last !== undefined && (thread.isReplaced(last.id) || thread.isAside(stored));
         const isHeard = asked === undefined || stored.some(({ id }) => id === asked);
         return rows && (isOld || !isHeard || thread.isRunning) ? [] : rows;
       },

@@ -198,10 +198,13 @@ export class ChatThread {
   /** Whether the conversation goes on after what is here, whichever version is shown. */
   lacksEndOf(stored: readonly ThreadMessage[]): boolean {
     const last = stored.at(-1);
+    return last !== undefined && !this.isAside(stored) && !this.tree.has(last.id);
+  }
+
+  /** Whether the conversation ends with another version of a question that is shown here: nobody here awaits its answer. */
+  isAside(stored: readonly ThreadMessage[]): boolean {
     const asked = stored.findLast(({ role }) => role === "user");
-    // Whoever has written a question anew awaits no answer to its other version.
-    const isAside = this.tree.aside().some(({ id }) => id === asked?.id);
-    return last !== undefined && !isAside && !this.tree.has(last.id);
+    return this.tree.aside().some(({ id }) => id === asked?.id);
   }
 
   /** What a reply answers. */

@@ -16,10 +16,31 @@ export class MessageTree {
   private readonly branches = new Map<string, Branches>();
 
   constructor(messages: readonly ThreadMessage[]) {
+    const shown = messages.filter(({ follows }) => follows === undefined);
+    this.goOnWith(shown);
+    for (const { follows, ...message } of messages) {
+      const after = follows === undefined ? undefined : this.endOf(follows);
+      if (after !== undefined && after !== shown.at(-1)?.key) this.add(message, after);
+    }
+    this.goOnWith(shown);
+  }
+
+  private goOnWith(messages: readonly ThreadMessage[]): void {
     let parent: string | null = null;
     for (const message of messages) {
       this.add(message, parent);
       parent = message.key;
+    }
+  }
+
+  /** The last answer to a question, or what stands before the first one; undefined where that question is not here. */
+  private endOf(question: string | null): string | null | undefined {
+    if (question !== null && !this.messages.has(question)) return undefined;
+    let end = question;
+    for (;;) {
+      const next = this.branches.get(end ?? ROOT)?.chosen;
+      if (next === undefined || this.messages.get(next)?.role !== "assistant") return end;
+      end = next;
     }
   }
 
@@ -28,7 +49,7 @@ export class MessageTree {
     const parent = after ?? ROOT;
     this.messages.set(message.key, message);
     this.parents.set(message.key, parent);
-    const keys = this.branches.get(parent)?.keys ?? [];
+    const keys = this.branches.get(parent)?.keys.filter((key) => key !== message.key) ?? [];
     this.branches.set(parent, { keys: [...keys, message.key], chosen: message.key });
   }
 

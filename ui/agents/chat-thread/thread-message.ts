@@ -50,6 +50,8 @@ export interface ThreadMessage {
   attachments?: readonly SentAttachment[];
   /** Read from the conversation's record, of which only the words and what was proposed are shown. */
   stored?: true;
+  /** Only of another version than the conversation's own: the question that it was written after, if any. */
+  follows?: string | null;
 }
 
 export const messageText = ({ parts }: Pick<ThreadMessage, "parts">, separator = "\n"): string =>

@@ -562,6 +562,55 @@ it.each([
   },
 );
 
+it("leads to the earlier versions of a changed question, and to what followed them, also when it is opened anew", async () => {
+  const versions = [
+    { id: "m1", role: "user", content: "How cold?", follows: null },
+    { id: "m2", role: "assistant", content: "Minus four.", follows: "m1" },
+    { id: "m3", role: "user", content: "And at noon?", follows: "m1" },
+    { id: "m4", role: "assistant", content: "Plus two.", follows: "m3" },
+  ];
+  const messages = [
+    { id: "m5", role: "user", content: "How wet?" },
+    { id: "m6", role: "assistant", content: "Very." },
+  ];
+  engine.answer(({ path }) => (path.startsWith("/api/chat/") ? reply("Calm.") : { json: { messages, versions } }));
+  open({ conversationId: "conv_20" });
+  await screen.findByText("Very.");
+  expect(screen.queryByText("Plus two.")).toBeNull();
+  await user.click(screen.getByRole("button", { name: "Previous version" }));
+  screen.getByText("Plus two.");
+  await say("And wind?");
+  await screen.findByText("Calm.");
+  expect(
+    turns()
+      .at(-1)
+      .messages.map(({ id }: { id: string }) => id),
+  ).toEqual([...["m1", "m2", "m3", "m4", expect.anything()]]);
+  expect(turns().at(-1).aside).toEqual(["m5", "m6"]);
+});
+
+it("stays with the earlier version of a question whose answer was cut off", async () => {
+  const messages: object[] = [];
+  engine.answer(({ path, body }) => {
+    if (path.includes("/messages")) return { json: { messages } };
+    if (path !== "/api/chat/almanac") return {};
+    const asked = JSON.parse(body).messages.at(-1);
+    if (asked.parts[0].text === "How cold?") return stream({ type: "start", messageId: "m2" });
+    messages.push({ ...asked, content: "How wet?" }, { id: "m4", role: "assistant", content: "Very." });
+    return reply("Very.");
+  });
+  open({ conversationId: "conv_21" });
+  await screen.findByRole("textbox", { name: /^Message to/ });
+  await say("How cold?");
+  await screen.findByText("Waiting for Almanac’s answer…");
+  await user.click(screen.getByRole("button", { name: "Edit" }));
+  await user.keyboard("{Control>}a{/Control}How wet?{Enter}");
+  await screen.findByText("Very.");
+  await user.click(screen.getByRole("button", { name: "Previous version" }));
+  await expect(screen.findByText("Very.", {}, { timeout: 300 })).rejects.toThrow();
+  screen.getByText("How cold?");
+});
+
 it("has its files ready again after a look at another chat, on their way or lost with their question, until the agent has them", async () => {
   const arrival = held();
   const uploads: EngineAnswer[] = [{ json: { id: "up_1" } }, { json: { id: "up_2" }, after: arrival.until }];

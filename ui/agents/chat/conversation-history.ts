@@ -19,10 +19,10 @@ function storedProposals(messageId: string, toolCalls: unknown): ToolCallPart[] 
   });
 }
 
-/** The stored messages that a chat shows, in their order. */
+/** The stored messages that a chat shows, in their order, and before them what stands in other versions. */
 export function threadMessages(rows: readonly unknown[]): ThreadMessage[] {
   return rows.flatMap((row) => {
-    const { id, role, content, created_at: createdAt, tool_calls: toolCalls } = asFields(row) ?? {};
+    const { id, role, content, created_at: createdAt, tool_calls: toolCalls, follows } = asFields(row) ?? {};
     if ((role !== "user" && role !== "assistant") || !isFilled(id) || !isFilled(content)) return [];
     return [
       {
@@ -33,18 +33,24 @@ export function threadMessages(rows: readonly unknown[]): ThreadMessage[] {
         status: { type: "complete" },
         createdAt: (isText(createdAt) && parseEngineTime(createdAt)) || Date.now(),
         stored: true,
+        ...((isText(follows) || follows === null) && { follows }),
       },
     ];
   });
 }
 
-/** The latest messages of a conversation, oldest first; null when they cannot be had. */
+const MOST = 200;
+
+/** The latest messages of a conversation, oldest first; null when they cannot be had. Other versions come before them. */
 export async function fetchConversationRows(conversationId: string): Promise<unknown[] | null> {
   try {
-    const path = safePath`/api/conversations/${conversationId}/messages?limit=200&order=desc`;
+    const path = safePath`/api/conversations/${conversationId}/messages?limit=${MOST}&order=desc`;
     const response = await fetchWithTimeout(path);
-    const rows = response.ok ? asFields(await response.json())?.["messages"] : null;
-    return Array.isArray(rows) ? listOf(rows) : null;
+    const { messages, versions } = (response.ok && asFields(await response.json())) || {};
+    if (!Array.isArray(messages)) return null;
+    // The beginning of a long conversation is not there, and so no other version of it.
+    const isWhole = messages.length < MOST;
+    return [...listOf(versions).filter((row) => isWhole || asFields(row)?.["follows"]), ...messages];
   } catch {
     return null;
   }
