@@ -55,7 +55,11 @@ export function InstructionProposalCard({ agent, currentPrompt, onApplied, compa
       )}
       {open && (
         <section className="output scroll" aria-label="Instructions">
-          {diff ? diff.map((line, index) => <Line key={index} {...line} />) : stripControlChars(proposed)}
+          {diff ? (
+            diff.map((line, index) => <Line key={index} {...line} />)
+          ) : (
+            <TextParts text={stripControlChars(proposed)} />
+          )}
         </section>
       )}
       {note && (

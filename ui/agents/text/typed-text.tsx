@@ -2,6 +2,7 @@ import { type ReactNode, useMemo } from "react";
 import { costOf, markdownPieces } from "./markdown-pieces";
 import { MarkdownPieces } from "./markdown-pieces-view";
 import { PlainText } from "./plain-text";
+import { LONG_TEXT } from "./with-ends-in-long-words";
 
 export interface TypedTextProps {
   text: string;
@@ -16,7 +17,7 @@ export function TypedText({ text, spent, children = text }: TypedTextProps) {
   const whole = useMemo(() => {
     const pieces = markdownPieces(text);
     const cost = costOf(pieces);
-    const plain = cost > 1 || pieces.some((piece) => piece.plain);
+    const plain = text.length > LONG_TEXT || cost > 1 || pieces.some((piece) => piece.plain);
     return [{ text, definitions: "", plain, cost: plain ? 0 : cost }];
   }, [text]);
   return (

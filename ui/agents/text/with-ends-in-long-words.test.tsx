@@ -16,6 +16,7 @@ it.each([
   ["an Arabic word", "س".repeat(3000)],
   ["a Thai text without a blank", "การประชุมวันนี้เราตกลงกันว่าจะสั่งกระจก".repeat(50)],
   ["a word with marks", "ab**cd**".repeat(500)],
+  ["a long text of Greek and Latin letters", "Ω e ".repeat(3000)],
   ["a word of raw markup", `a<${"b".repeat(3000)}>`],
 ])("lets lines end in %s, which the browser takes long to lay out else", (_, text) => {
   const markup = html(text);

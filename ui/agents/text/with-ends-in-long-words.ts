@@ -7,13 +7,16 @@ type HtmlParent = Pick<HtmlElement, "children">;
 
 /** An address of a thousand letters still is laid out quickly, and its lines fill up better as they are. */
 const MAX_EFFORT = 1000 ** 2;
+/** In a longer text each change of letters, such as Greek beside Latin ones, costs the browser something for every line. */
+export const LONG_TEXT = 10_000;
 /** Cut at a blank where there is one. */
 const PARTS = /.{1,50}(?:\s|$)|.{1,50}/gsu;
 
 /** Lets the lines of a text end in its long words too, which the browser would lay out again and again. */
 export const withEndsInLongWords = () => (text: HtmlParent) => {
   // A word may go on over several nodes.
-  if (wrappingEffort(lettersOf(text)) > MAX_EFFORT) addEnds(text);
+  const letters = lettersOf(text);
+  if (letters.length > LONG_TEXT || wrappingEffort(letters) > MAX_EFFORT) addEnds(text);
 };
 
 const lettersOf = ({ children }: HtmlParent): string =>

@@ -1,22 +1,27 @@
-import { Fragment } from "react";
+import { Fragment, type ReactNode } from "react";
 import { holdsUpWindow } from "../text-guards";
 
 /** Up to so many characters, cut where a line or a word ends. */
 const PARTS = /.{1,1000}(?:\n|$)|.{1,1000} |.{1,1000}/gsu;
 
+interface TextPartsProps {
+  text: string;
+  children?: (words: string) => ReactNode;
+}
+
 /**
  * A text as it was written, and as it is copied. A long one is laid out part by part as it comes into view: some letters take
- * the browser long.
+ * the browser long. `children` shows the words of a part, where they aren't plain.
  */
-export function TextParts({ text }: { text: string }) {
+export function TextParts({ text, children = (words) => words }: TextPartsProps) {
   const parts = text.match(PARTS) ?? [];
-  if (parts.length < 2) return text;
+  if (parts.length < 2) return children(text);
   return parts.map((part, index) => {
     // Where blanks collapse, the last one inside would be gone from what is copied.
     const words = part.replace(/\s$/, "");
     return (
       <Fragment key={index}>
-        <span className="written-part">{words}</span>
+        <span className="written-part">{children(words)}</span>
         {part.slice(words.length)}
       </Fragment>
     );

@@ -6,6 +6,7 @@ import {
   openPlace,
   recordOf,
   statusText,
+  TextParts,
   textOf,
   useLoaded,
   wasAnswered,
@@ -84,7 +85,7 @@ export function RunPanel({ flowId, durable }: RunPanelProps) {
       {output !== null && (
         <div ref={bringIntoView}>
           <pre className="flow-output mono scroll" role="status">
-            {output}
+            <TextParts text={output} />
           </pre>
           {runId && (
             <Button small onClick={() => openPlace({ kind: "run", id: runId })}>
