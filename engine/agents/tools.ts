@@ -118,6 +118,9 @@ export const isReading = (name: string): boolean => tools[name]?.scope === "read
 
 export const phaseOf = (name: string): Phase => tools[name]?.phase ?? (isReading(name) ? "researching" : "editing");
 
+/** What agents change for somebody has a limit like that person's own changes: this is its name. */
+export const workerFor = (personId: string): string => `agents of ${personId}`;
+
 export const tooMuchAtOnce: ToolOutcome = {
   approved: true,
   result: "That was a lot at once. Try again in a moment.",
@@ -137,8 +140,7 @@ export async function runTool(
   if (time >= 1) await sleep(time, undefined, { signal: engine.closing });
   await engine.line.next(caller.startedBy ?? "");
   engine.closing.throwIfAborted();
-  // What agents change for somebody has a limit like that person's own changes.
-  const worker = `agents of ${caller.startedBy ?? caller.agent.id}`;
+  const worker = workerFor(caller.startedBy ?? caller.agent.id);
   const isChange = !isReading(name);
   if (isChange && engine.changes.waitOf(worker)) return tooMuchAtOnce;
   if (isChange) engine.changes.take(worker);

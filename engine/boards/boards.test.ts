@@ -121,6 +121,21 @@ test("people's comments on a task have an end, and agents can still answer there
   expect([edited.status, JSON.stringify(await comments()).length < 3_000_000]).toEqual([413, true]);
 });
 
+test("an agent that a comment names several times hears it once, and nobody calls agents without an end", async () => {
+  const mind: AgentMind = { answer: async (_, stage) => stage.write("Done.") };
+  const jonas = await signIn(await openSample({ mind }), "Jonas");
+  const { id } = (await boards(jonas, "POST", "/tasks", { title: "Oil the hinges" })).body.data;
+  const agents = (await jonas.get("/api/admin/agents")).body.agents as { id: string; name: string }[];
+  const everybody = agents.map((agent) => `@[agent:${agent.id}|${agent.name}]`).join("");
+  const say = (content: string) => boards(jonas, "POST", `/comments/task/${id}`, { content });
+  const comments = async () => (await boards(jonas, "GET", `/comments/task/${id}`)).body.data as { content: string }[];
+  await say("@[agent:agt_solder|Solder] @[agent:solder|Solder] go on");
+  await expect.poll(async () => (await comments()).length).toBe(3);
+  for (let count = 0; count < 100; count++) await say(everybody);
+  expect((await comments()).at(-1)?.content).toContain("That was a lot at once.");
+  expect((await comments()).length).toBeLessThan(2500);
+});
+
 test("people can comment on a task however much agents have written there", async () => {
   const mind: AgentMind = { answer: async (_, stage) => stage.write("a".repeat(50_000)) };
   const jonas = await signIn(await openSample({ mind }), "Jonas");

@@ -1,6 +1,7 @@
 import type { Occasion, ToolOutcome } from "../agents/agent-mind";
 import type { Approval } from "../agents/approvals";
 import { QuietWork } from "../agents/quiet-work";
+import { tooMuchAtOnce, workerFor } from "../agents/tools";
 import { mostOpen, tooManyOpen } from "../agents/turn-limits";
 import type { Engine } from "../engine";
 import type { Agent } from "../people/agents";
@@ -23,15 +24,23 @@ export class TaskWork {
   }
 
   hear(task: Task, comment: Comment, person: Person): void {
-    const called = new Set([...comment.content.matchAll(mention)].map(([, id = ""]) => id));
-    for (const id of called) {
-      const agent = this.engine.agents.find(id);
+    const { agents, changes } = this.engine;
+    const called = [...comment.content.matchAll(mention)].map(([, id = ""]) => agents.find(id)?.id ?? "");
+    const worker = workerFor(person.id);
+    for (const id of new Set(called)) {
+      const agent = agents.find(id);
       if (!agent) continue;
+      if (changes.waitOf(worker)) {
+        this.say(task, `**@${agent.name}** couldn't complete this: ${tooMuchAtOnce.result}`);
+        return;
+      }
+      // What is said of it, and what the agent says.
+      changes.take(worker, 2);
       if (!this.engine.access.admits(person, agent)) {
         this.say(task, `**@${agent.name}** is not allowlisted for you. Ask for access to it first.`);
         continue;
       }
-      if (!this.engine.agents.findUsable(agent.id)) {
+      if (!agents.findUsable(agent.id)) {
         this.say(
           task,
           `**@${agent.name}** couldn't complete this: it is switched off. Nothing is running on this task.`,

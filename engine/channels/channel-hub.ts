@@ -30,7 +30,8 @@ const longestReplay = mostUnsent / 2;
 const presenceEveryMs = 300;
 /** It is as long as they are many, and waits the longer. */
 const usualCrowd = 100;
-/** How many sockets one person may have in a channel: one for each of their computers, and some that just broke. */
+/** How many sockets one person may have in a channel, and in how many sign-ins they are told of what concerns them: one for
+ * each of their computers, and some that just broke. */
 const mostSockets = 10;
 
 export const send = ({ socket }: Connection, frame: Frame | string): void =>
@@ -49,7 +50,7 @@ function copiesOf(text: string): (reader: Connection) => string {
 /** The open sockets of all channels, and the numbered stream of each. */
 export class ChannelHub {
   private readonly connections = new Map<string, Set<Connection>>();
-  /** By sign-in, the newest last. */
+  /** By sign-in, the newest last in both. */
   private readonly clients = new Map<string, Connection[]>();
   /** Channels that have just been told who is there, and whether that has changed since. */
   private readonly toldPresence = new Map<string, boolean>();
@@ -157,7 +158,14 @@ export class ChannelHub {
   }
 
   private newestOfClients(): Connection[] {
-    return [...this.clients.values()].flatMap((all) => all.at(-1) ?? []);
+    const told = new Map<string, number>();
+    return [...this.clients.values()].reverse().flatMap((all) => {
+      const newest = all.at(-1);
+      if (!newest) return [];
+      const before = told.get(newest.userId) ?? 0;
+      told.set(newest.userId, before + 1);
+      return before < mostSockets ? newest : [];
+    });
   }
 
   /** Who has the client open. */
@@ -185,6 +193,7 @@ export class ChannelHub {
     this.connections.set(channelId, all.add(connection));
     const own = this.clients.get(signIn) ?? [];
     own.push(connection);
+    this.clients.delete(signIn);
     this.clients.set(signIn, own);
     const streamSeq = this.head(channelId);
     send(connection, {

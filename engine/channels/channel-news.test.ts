@@ -122,3 +122,16 @@ test("whoever makes a channel finds it on their other computers at once", async 
   for (const socket of [here[0], cys])
     expect(socket?.frames.filter(({ type }) => type === "membership_changed")).toEqual([]);
 });
+
+test("of hundreds of sign-ins of one person only the newest hear what concerns them", async () => {
+  const engine = await openEngine();
+  const bo = await signIn(engine, "Bo");
+  await bo.post("/api/channels", { name: "Den" });
+  const sockets = [];
+  for (let count = 0; count < 12; count++)
+    sockets.push(await (await signIn(engine, "Bo")).socket(count % 2 ? "lab" : "den"));
+  await bo.post("/api/channels", { name: "Next month" });
+  await Promise.all(sockets.slice(2).map((socket) => socket.next("membership_changed")));
+  const old = sockets.slice(0, 2).flatMap(({ frames }) => frames.map(({ type }) => type));
+  expect(old).not.toContain("membership_changed");
+});

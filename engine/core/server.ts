@@ -253,6 +253,8 @@ export async function listen(
     : createServer(serve);
   // Node would answer these itself, as soon as they come.
   server.on("checkContinue", serve).on("checkExpectation", serve);
+  // Browsers send some twenty. Of thousands Node makes a record before anybody is asked.
+  server.maxHeadersCount = 100;
   if (onUpgrade) server.on("upgrade", onUpgrade);
   endSilentConnections(server);
   readInPieces(server, certificate ? "secureConnection" : "connection");

@@ -41,7 +41,7 @@ export class Tokens {
 
   /** What a token of ours says, expired or not; null for any other text. */
   read(token: string): Claims | null {
-    const [head, body, signature, ...rest] = token.split(".");
+    const [head, body, signature, ...rest] = token.split(".", 4);
     if (head !== header || !body || !signature || rest.length) return null;
     const given = Buffer.from(signature, "base64url");
     const expected = this.sign(`${head}.${body}`);

@@ -130,7 +130,7 @@ export class Deliveries {
   private begin({ id, agent_id }: ExternalRun): void {
     this.waiting.add(id);
     const sent = Promise.resolve(this.last.get(agent_id))
-      .then(() => this.sendNext(id))
+      .then(() => this.sendNext(id, agent_id))
       .catch((error: unknown) => {
         if (!this.engine.closing.aborted) console.error(`The mention ${id} was not delivered:`, error);
       })
@@ -140,8 +140,8 @@ export class Deliveries {
     this.last.set(agent_id, sent);
   }
 
-  private async sendNext(id: string): Promise<void> {
-    await this.engine.line.next("webhooks");
+  private async sendNext(id: string, agentId: string): Promise<void> {
+    await this.engine.line.next(`mentions of ${agentId}`);
     this.waiting.delete(id);
     const run = this.engine.closing.aborted ? undefined : this.runs.get(id);
     if (run?.status !== "dispatching") return;

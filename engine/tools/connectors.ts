@@ -1,4 +1,5 @@
 import { setTimeout as sleep } from "node:timers/promises";
+import { Floor } from "../agents/floor";
 import { quotedText } from "../agents/quoted-text";
 import { logActivity } from "../channels/activity-log";
 import { vouchesFor } from "../channels/channel-access";
@@ -81,6 +82,8 @@ interface Owed {
 const keptDeliveries = 100;
 /** For each connector, while its host doesn't answer. */
 const mostOwed = 1000;
+/** Of all webhooks of one person. */
+const toldAtOnce = 8;
 const longestOwed = 5_000_000;
 /** What one connector may bring in at once, and how much a second from then on: people are to read it. */
 const arriving = { burst: 100, perSecond: 1 };
@@ -101,6 +104,8 @@ export class Connectors {
   /** How long all is together that each connector has still to tell: adding it up at each message would take seconds. */
   private readonly lengthOwed = new Map<string, number>();
   private readonly arrivals = new Map<string, Allowance>();
+  /** By whose webhooks they are: hosts that never answer keep nobody else's waiting. */
+  private readonly places = new Floor(toldAtOnce);
   /** Connectors whose host is being told of something. */
   private readonly telling = new Set<string>();
 
@@ -234,23 +239,34 @@ export class Connectors {
 
   /** One after the other: a host that never answers would else hold thousands of connections open. */
   private async tellAll(connectorId: string): Promise<void> {
-    for (;;) {
+    while (await this.tellNext(connectorId));
+    if (!this.engine.closing.aborted) this.lengthOwed.delete(connectorId);
+  }
+
+  /** Answers whether there may be more. */
+  private async tellNext(connectorId: string): Promise<boolean> {
+    const { closing, line } = this.engine;
+    const maker = this.all.get(connectorId)?.created_by ?? "";
+    // What is being told lies in memory until its host has answered.
+    const giveBack = await this.places.take(maker, connectorId);
+    try {
       // One message may be told to many, and what a host refuses at once takes no time in which others have their turn.
-      await this.engine.line.next("webhooks");
-      if (this.engine.closing.aborted) return;
-      const owed = this.owed.first(connectorId);
-      if (!owed) break;
+      await line.next(`webhooks of ${maker}`);
+      const owed = closing.aborted ? undefined : this.owed.first(connectorId);
+      if (!owed) return false;
       const connector = this.all.get(connectorId);
       if (connector?.enabled && connector.config.type === "outbound_webhook") {
         const tries = Math.min(5, Math.max(0, connector.config.retryCount)) + 1;
         await this.deliver(connector, owed.payload, tries);
       }
       // The store is closed by then, and the next start tells it.
-      if (this.engine.closing.aborted) return;
+      if (closing.aborted) return false;
       this.owed.remove(owed.id);
       this.addOwed(connectorId, -lengthOf(owed.payload));
+      return true;
+    } finally {
+      giveBack();
     }
-    this.lengthOwed.delete(connectorId);
   }
 
   private addOwed(connectorId: string, length: number): void {

@@ -27,10 +27,11 @@ export function TaskCommentList({ comments, sending, readOnly = false }: TaskCom
     posted.current?.previousElementSibling?.scrollIntoView?.({ block: "nearest" });
   }, [postedId]);
   const top = list.filter(({ parentId }) => parentId === null);
-
+  const replies = new Map(top.map(({ id }) => [id, [] as CrewlineComment[]]));
+  for (const comment of list) if (comment.parentId) replies.get(comment.parentId)?.push(comment);
   const rows = top.flatMap((comment, at): { comment: CrewlineComment; at?: number }[] => [
     { comment, at },
-    ...list.filter(({ parentId }) => parentId === comment.id).map((reply) => ({ comment: reply })),
+    ...(replies.get(comment.id) ?? []).map((reply) => ({ comment: reply })),
   ]);
   const { shown, end } = useShownPart(rows.length, rows.findIndex(({ comment }) => comment.id === postedId) + 1);
 
