@@ -80,6 +80,7 @@ test("what is half written waits in its channel, a changed message as well", asy
   expect(await textIn(page)).toBe("");
   await openChannel(page, "greenhouse");
   expect(await textIn(page)).toBe("And who pays");
+  await page.waitForSelector(".edit-box");
   expect(await textIn(page, ".edit-box")).toBe("The fans run at night only");
   await page.locator(".edit-box").click();
   await page.keyboard.press("Enter");

@@ -8,6 +8,8 @@ export interface BridgePage {
   atob(text: string): string;
   btoa(text: string): string;
   reportError(error: unknown): void;
+  setTimeout(act: () => void): void;
+  addEventListener(event: "pagehide", listener: () => void): void;
   [name: string]: unknown;
 }
 
@@ -20,7 +22,7 @@ export interface BridgeSetup {
   constants: Record<string, unknown>;
 }
 
-/** To the host: a request, or the address of a window that the page asked for. */
+/** To the host: a request, or the address of a window that the page asked for. Each is a line; a long one comes in pieces. */
 export type ToHost = ["request", id: number, channel: string, args: unknown[]] | ["open", url: string];
 
 /** To the page: an answer, a push, or a push that waits for the channel's first listener. */
@@ -59,7 +61,22 @@ export function installBridge(
       return bytes;
     },
   );
-  const tell = (message: ToHost) => send(codec.encode(message));
+  /** In characters. The page stands still while the browser takes so much, and answers its user before the next. */
+  const piece = 256 * 1024;
+  const unsent: string[] = [];
+  const sendOn = (isLeft = false) => {
+    for (let next = unsent.shift(); next; next = unsent.shift()) {
+      send(next);
+      if (!next.endsWith("\n") && !isLeft) return page.setTimeout(() => sendOn());
+    }
+  };
+  const tell = (message: ToHost) => {
+    const line = `${codec.encode(message)}\n`;
+    const isSending = unsent.length > 0;
+    for (let at = 0; at < line.length; at += piece) unsent.push(line.slice(at, at + piece));
+    if (!isSending) sendOn();
+  };
+  page.addEventListener("pagehide", () => sendOn(true));
 
   type Listener = { deliver: (values: unknown[]) => void };
   const waiting = new Map<number, { resolve: (value: unknown) => void; reject: (error: Error) => void }>();

@@ -120,7 +120,8 @@ export class LivePage {
   /** False while the window still shows the placeholder that it opened on. */
   private hasBegun = false;
   private hasLoaded = false;
-  private context: { id: number; uniqueId: string; outbox: Outbox } | null = null;
+  /** `begun`: what has come of a message that is on its way. */
+  private context: { id: number; uniqueId: string; outbox: Outbox; begun: string } | null = null;
   private readonly binding = `q${randomBytes(8).toString("hex")}`;
   private readonly receiver = `r${randomBytes(8).toString("hex")}`;
 
@@ -137,7 +138,7 @@ export class LivePage {
       const outbox = new Outbox(this.receiver, (expression) =>
         session.send("Runtime.evaluate", { expression, uniqueContextId: uniqueId, silent: true }),
       );
-      this.context = { id, uniqueId, outbox };
+      this.context = { id, uniqueId, outbox, begun: "" };
       this.events.emit("document-started", undefined);
     });
     session.on("Runtime.executionContextDestroyed", ({ executionContextUniqueId }) => {
@@ -148,7 +149,11 @@ export class LivePage {
     });
     session.on("Runtime.bindingCalled", ({ name, payload, executionContextId }) => {
       // The browser offers the binding to every frame; only the page itself is answered.
-      if (name === this.binding && executionContextId === this.context?.id) this.receive(payload);
+      if (name !== this.binding || executionContextId !== this.context?.id) return;
+      const line = this.context.begun + payload;
+      const isWhole = line.endsWith("\n");
+      this.context.begun = isWhole ? "" : line;
+      if (isWhole) this.receive(line);
     });
     session.on("Page.frameNavigated", ({ frame }) => {
       if (frame.id !== mainFrameId || frame.unreachableUrl) return;
