@@ -34,8 +34,18 @@ export const crossOriginHeaders = {
   ].join(", "),
 };
 
-/** What a body may hold in bytes. A stranger's is small: it is read before anything tells who sent it. */
-export const largestBody = { ofStranger: 64 * 1024, ofProgram: 1024 * 1024, ofMember: 8 * 1024 * 1024 };
+/**
+ * What a body may hold in bytes. A stranger's is small: it is read before anything tells who sent it. Visitors of the tools
+ * beside the engine send the longest message there, in any letters.
+ */
+export const largestBody = {
+  ofStranger: 64 * 1024,
+  ofVisitor: 384 * 1024,
+  ofProgram: 1024 * 1024,
+  ofMember: 8 * 1024 * 1024,
+};
+/** One line for all servers of this process: it does one thing at a time. */
+const strangers = new OneByOne(afterNewcomers);
 
 interface UnderWay {
   answers: number;
@@ -80,7 +90,6 @@ const takesGzip = /\bgzip\b(?!\s*;\s*q=0(\.0*)?\s*(,|$))/i;
 /** The app of a server that is part of the engine's process: what is sent to it has limits, and a failure is an answer. */
 export function createLimitedApp(mostUnderWay: UnderWay = usuallyUnderWay): FastifyInstance {
   const toRead = new OneByOne();
-  const strangers = new OneByOne(afterNewcomers);
   /** Thousands that are turned away in one moment would keep out whoever has no connection yet. */
   const turnAway = ({ raw }: FastifyRequest) => strangers.next("unknown", () => raw.socket.destroyed);
   const app = Fastify({
@@ -143,7 +152,8 @@ export function createLimitedApp(mostUnderWay: UnderWay = usuallyUnderWay): Fast
   app.removeAllContentTypeParsers();
   app.addContentTypeParser("*", { parseAs: "buffer" }, async (request: FastifyRequest, body: Buffer) => {
     const { bodyLimit = largestBody.ofStranger } = request.routeOptions;
-    const sender = (["ofStranger", "ofProgram"] as const).find((one) => bodyLimit <= largestBody[one]) ?? "ofMember";
+    const sender =
+      (["ofStranger", "ofVisitor", "ofProgram"] as const).find((one) => bodyLimit <= largestBody[one]) ?? "ofMember";
     // Hundreds of strangers may have sent their last letter in one moment.
     if (body.length > longText && sender !== "ofMember") {
       const leave = unread.hold(sender, body.length);
@@ -267,8 +277,9 @@ export async function listen(
   });
   await new Promise<void>((resolve, reject) => {
     door.once("error", reject);
-    // The system turns away whoever finds no place to wait while the engine is busy.
-    door.listen({ port, host: "127.0.0.1", backlog: mostSilent.connections }, resolve);
+    // The system turns away whoever finds no place to wait while the engine is busy. Those who come to the small servers
+    // come in between those who come to the engine, one by one.
+    door.listen({ port, host: "127.0.0.1", backlog: onUpgrade ? mostSilent.connections : 16 }, resolve);
   });
   const address = door.address();
   return {

@@ -1,7 +1,7 @@
 import type { FastifyReply, FastifyRequest } from "fastify";
 import type { Certificate } from "../core/certificate";
 import { notAllowed, Refusal } from "../core/refusal";
-import { createLimitedApp, listen } from "../core/server";
+import { createLimitedApp, largestBody, listen } from "../core/server";
 
 export interface Visit {
   method: string;
@@ -31,8 +31,6 @@ function cookiesOf(header = ""): Map<string, string> {
 }
 
 const mebibyte = 1024 * 1024;
-/** Room for the longest message, in any letters. */
-const longestSent = 384 * 1024;
 const isRecord = (value: unknown): value is Record<string, unknown> => typeof value === "object" && value !== null;
 
 /** These are to try things with: of what is sent to them they keep the newest. */
@@ -70,7 +68,7 @@ export async function serveAll(
 
 /** A service that answers at once. */
 export const startSmallServer = (port: number, answer: (visit: Visit) => Reply): Promise<SmallServer> =>
-  serveAll(port, longestSent, ({ method, url, headers, body }, reply) => {
+  serveAll(port, largestBody.ofVisitor, ({ method, url, headers, body }, reply) => {
     try {
       const { pathname, searchParams } = new URL(`http://localhost${url}`);
       const visit = { method, path: pathname, query: searchParams, cookies: cookiesOf(headers.cookie), headers };

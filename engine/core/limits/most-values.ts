@@ -1,5 +1,5 @@
 /** How many values a body or frame may hold: to read each takes far longer than its few letters tell, and comes before any check. */
-export const mostValues = { ofStranger: 2_000, ofProgram: 20_000, ofMember: 100_000 };
+export const mostValues = { ofStranger: 100, ofVisitor: 2_000, ofProgram: 20_000, ofMember: 100_000 };
 /** The store reads no values inside more than a thousand others, and fails at a whole list for one of them. */
 const deepest = 500;
 const [quote, comma, bracket, brace, endOfBracket, endOfBrace] = [...'",[{]}'].map((mark) => mark.charCodeAt(0));

@@ -47,9 +47,9 @@ export function useMessageEdit(
     goOn();
     const next = [text, files].filter(Boolean).join("\n");
     if (!next || text === written || !onEdit) return keepUnsentText(name, null);
-    // Until the change has arrived the text must not be lost.
-    if (await onEdit(id, next)) keepUnsentText(name, null);
-    else setDraft((newer) => newer ?? text);
+    // Until the change has arrived the text must not be lost, nor what was written since.
+    if (!(await onEdit(id, next))) setDraft((newer) => newer ?? text);
+    else if (unsentText(name)?.trim() === text) keepUnsentText(name, null);
   };
   const cancel = () => {
     change(null);

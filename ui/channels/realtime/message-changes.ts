@@ -25,6 +25,8 @@ export interface MessageChanges {
 interface Change {
   frame: ChannelCommand;
   silentMs?: number;
+  /** Answers to come: a message may be changed again before the first change was answered. */
+  answers: number;
   resolve: (isMade: boolean) => void;
   reject: (refusal: Error) => void;
 }
@@ -46,7 +48,20 @@ export function createMessageChanges(sendFrame: (frame: ChannelCommand) => Promi
   return {
     make: (frame, answer, silentMs) =>
       new Promise((resolve, reject) => {
-        const change = { frame, silentMs, resolve, reject };
+        const before = frame.type === "message_edit" ? waiting.get(answer) : undefined;
+        const change: Change = {
+          frame,
+          silentMs,
+          answers: (before?.answers ?? 0) + 1,
+          resolve(isMade) {
+            resolve(isMade);
+            before?.resolve(isMade);
+          },
+          reject(refusal) {
+            reject(refusal);
+            before?.reject(refusal);
+          },
+        };
         waiting.set(answer, change);
         expectAnswer(answer, change);
         void sendFrame(frame).then((isSent) => {
@@ -54,12 +69,19 @@ export function createMessageChanges(sendFrame: (frame: ChannelCommand) => Promi
         });
       }),
     repeat() {
-      for (const { frame } of waiting.values()) if (frame.type !== "message_delete") void sendFrame(frame);
+      for (const change of waiting.values()) {
+        if (change.frame.type === "message_delete") continue;
+        change.answers = 1;
+        void sendFrame(change.frame);
+      }
     },
     waitOn() {
       for (const [answer, change] of waiting) expectAnswer(answer, change);
     },
-    settle: (answer) => take(answer)?.resolve(true),
+    settle(answer) {
+      const change = waiting.get(answer);
+      if (change && --change.answers === 0) take(answer)?.resolve(true);
+    },
     refuse(reason) {
       for (const answer of [...waiting.keys()]) take(answer)?.reject(new Error(refusalWords(reason)));
     },

@@ -351,6 +351,15 @@ describe("the connection", () => {
     channel.frame("message_deleted", { messageId: "m2" });
     await expect(Promise.all(made)).resolves.toEqual([true, true]);
 
+    const [, again] = [editMessage("m1", "First"), editMessage("m1", "Second")];
+    const isAnswered = vi.fn();
+    void again?.then(isAnswered);
+    channel.frame("message_edited", { messageId: "m1", content: "First" });
+    await channel.wait(0);
+    expect(isAnswered).not.toHaveBeenCalled();
+    channel.frame("message_edited", { messageId: "m1", content: "Second" });
+    await expect(again).resolves.toBe(true);
+
     const log = vi.spyOn(console, "error").mockImplementation(() => undefined);
     const refused = editMessage("m1", "Too long");
     channel.frame("error", { error: "This message is too long." });
