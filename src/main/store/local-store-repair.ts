@@ -2,7 +2,14 @@ import { existsSync, renameSync } from "node:fs";
 import { join } from "node:path";
 import Database from "better-sqlite3";
 import { bestEffort } from "../best-effort";
-import { DATABASE_FILE, initDb, type LocalStorePlace, separatePictures, usualPlace } from "./local-store-database";
+import {
+  DATABASE_FILE,
+  getDb,
+  initDb,
+  type LocalStorePlace,
+  separatePictures,
+  usualPlace,
+} from "./local-store-database";
 import { keepAnyway } from "./local-store-room";
 
 /** SQLite keeps the latest changes beside the file, in two others. */
@@ -19,8 +26,17 @@ export function openLocalStore(place: LocalStorePlace = usualPlace()): string | 
   } catch (error) {
     if (!isDamage(error)) throw error;
   }
-  const damaged = putAside(join(place.folder, DATABASE_FILE));
-  const db = initDb(place);
+  const file = join(place.folder, DATABASE_FILE);
+  const damaged = `${file}.damaged-${Date.now()}`;
+  move(file, damaged);
+  try {
+    initDb(place);
+  } catch (error) {
+    // The next start finds it again, and perhaps more room.
+    move(damaged, file);
+    throw error;
+  }
+  const db = getDb();
   keepAnyway(() => db.transaction(() => rescue(damaged, db))());
   // On a full disk they wait for the next start.
   bestEffort(() => separatePictures(db));
@@ -30,10 +46,8 @@ export function openLocalStore(place: LocalStorePlace = usualPlace()): string | 
 const isDamage = (error: unknown) =>
   error instanceof Database.SqliteError && /^SQLITE_(CORRUPT|NOTADB)/.test(error.code);
 
-function putAside(file: string): string {
-  const aside = `${file}.damaged-${Date.now()}`;
-  for (const end of COMPANIONS) if (existsSync(file + end)) renameSync(file + end, aside + end);
-  return aside;
+function move(file: string, to: string): void {
+  for (const end of COMPANIONS) if (existsSync(file + end)) renameSync(file + end, to + end);
 }
 
 function rescue(damaged: string, db: Database.Database): void {
@@ -54,7 +68,9 @@ function rescue(damaged: string, db: Database.Database): void {
 function* readableRows(file: string, table: string): Generator<object> {
   let source: Database.Database | null = null;
   try {
-    source = new Database(file, { readonly: true });
+    source = new Database(file);
+    // It then needs no further file, for which the disk may have no room.
+    source.pragma("locking_mode = EXCLUSIVE");
     yield* source.prepare<[], object>(`SELECT * FROM ${table}`).iterate();
   } catch {
     // What is left of the table stays in the damaged file.

@@ -451,6 +451,9 @@ describe("a damaged file", () => {
     // Where the version before had it.
     store.getDb().prepare("INSERT INTO kept_texts VALUES ('ada', ?, 'data:,a')").run(picture);
     damage(pages - 5, 5);
+    // A start that fails leaves it to the next one.
+    vi.spyOn(Database.prototype, "exec").mockImplementationOnce(() => expect.fail("no room"));
+    expect(() => store.openLocalStore({ folder, keychain })).toThrow("no room");
     const aside = store.openLocalStore({ folder, keychain });
     expect(store.getAuth("jwt_token")).toBe("a.b.c");
     expect(store.getDndSchedule().start_time).toBe("21:00");
