@@ -53,7 +53,7 @@ export function useWordsFromElsewhere(): void {
       // What never arrived goes along. What was refused stands only here, and stays.
       const unheard = thread.unheard().flat();
       const isAlike = before.messages.every((message) => isBegun(message) || unheard.includes(message));
-      if (isAlike && thread.lacksEndOf(threadMessages(rows))) latest.current(rows);
+      if (isAlike && thread.lacksSomeOf(threadMessages(rows))) latest.current(rows);
     };
     window.addEventListener("focus", () => void look(), { signal: leave.signal });
     leave.signal.addEventListener(

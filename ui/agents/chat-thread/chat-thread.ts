@@ -195,10 +195,10 @@ export class ChatThread {
     return last !== undefined && this.tree.versionsOf(last.key).some((other) => other !== last && other.id === id);
   }
 
-  /** Whether the conversation goes on after what is here, whichever version is shown. */
-  lacksEndOf(stored: readonly ThreadMessage[]): boolean {
-    const last = stored.at(-1);
-    return last !== undefined && !this.isAside(stored) && !this.tree.has(last.id);
+  /** Whether something was said in the conversation that is not here, whichever version is shown. */
+  lacksSomeOf(stored: readonly ThreadMessage[]): boolean {
+    const said = stored.filter(({ follows }) => follows === undefined);
+    return !this.isAside(stored) && !said.every(({ id }) => this.tree.has(id));
   }
 
   /** Whether the conversation ends with another version of a question that is shown here: nobody here awaits its answer. */

@@ -938,6 +938,23 @@ it.each([
   expect(sent.slice(0, -1).map(({ id }) => id)).toEqual(messages.map(({ id }) => id));
 });
 
+it("shows on the way back to the window what was said on another machine before the last words here", async () => {
+  const messages: object[] = [{ id: "m1", role: "user", content: "How cold?" }];
+  engine.answer(({ path, body }) => {
+    if (!path.startsWith("/api/chat/")) return path.includes("/messages") ? { json: { messages } } : {};
+    messages.push({ id: "m2", role: "assistant", content: "Minus four." });
+    messages.push({ ...JSON.parse(body).messages.at(-1), content: "And wind?" });
+    return reply("Calm.");
+  });
+  open({ conversationId: "conv_22" });
+  await screen.findByText("How cold?");
+  await say("And wind?");
+  await screen.findByText("Calm.");
+  expect(screen.queryByText("Minus four.")).toBeNull();
+  window.dispatchEvent(new Event("focus"));
+  await screen.findByText("Minus four.");
+});
+
 it("tells the agent what the user looks at, unless they do not want to", async () => {
   const told = (header: string): EngineAnswer => {
     const answer = reply("Seen.");
