@@ -1,4 +1,4 @@
-import { existsSync, renameSync } from "node:fs";
+import { existsSync, renameSync, rmSync } from "node:fs";
 import { join } from "node:path";
 import Database from "better-sqlite3";
 import { bestEffort } from "../best-effort";
@@ -32,7 +32,8 @@ export function openLocalStore(place: LocalStorePlace = usualPlace()): string | 
   try {
     initDb(place);
   } catch (error) {
-    // The next start finds it again, and perhaps more room.
+    // The next start finds it again, and perhaps more room. What the new one has left beside it would be taken for its own.
+    for (const end of COMPANIONS) rmSync(file + end, { force: true });
     move(damaged, file);
     throw error;
   }

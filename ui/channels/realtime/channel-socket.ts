@@ -3,7 +3,7 @@ import type { ChannelCommand, ChannelEvent } from "@shared/bridge";
 import { tooLongWords } from "@shared/message-length";
 import { createStore, type StoreApi } from "zustand/vanilla";
 import { type AskUserAnswer, type PendingPermission, toAskUserResponse } from "../../agents";
-import { editName, keepUnsentText } from "../drafts";
+import { editName, keepUnsentText, unsentText } from "../drafts";
 import { type ChannelMessage, isOptimisticId } from "../record";
 import { applyFrame, withoutMessages } from "./apply-frame";
 import { followChannels, heardSoFar, openPermissionRequests } from "./background";
@@ -215,9 +215,14 @@ export function createChannelSocket(slug: string): ChannelSocket {
         return true;
       }
       // With the message goes what its author would have made of it.
-      keepUnsentText(editName(slug, id), null);
+      const change = editName(slug, id);
+      const words = unsentText(change);
+      keepUnsentText(change, null);
       // What has gone out the host brings again until the engine has it.
-      return changes.make({ type: "message_delete", messageId: id }, `message_deleted:${id}`, SEND_CONFIRM_TIMEOUT_MS);
+      const frame = { type: "message_delete", messageId: id };
+      const isDeleted = await changes.make(frame, `message_deleted:${id}`, SEND_CONFIRM_TIMEOUT_MS);
+      if (!isDeleted && words !== null) keepUnsentText(change, words);
+      return isDeleted;
     },
     async editMessage(id, text) {
       const content = text.trim();

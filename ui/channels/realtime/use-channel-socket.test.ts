@@ -345,6 +345,12 @@ describe("the connection", () => {
     sendWsEvent.mockResolvedValueOnce({ ok: true, sent: false });
     await expect(editMessage("m1", "New text")).resolves.toBe(false);
     await expect(editMessage("m1", "  ")).resolves.toBe(false);
+    const change = editName("general", "m1");
+    keepUnsentText(change, "Half a change");
+    sendWsEvent.mockResolvedValueOnce({ ok: true, sent: false });
+    await expect(deleteMessage("m1")).resolves.toBe(false);
+    expect(unsentText(change)).toBe("Half a change");
+    keepUnsentText(change, null);
 
     const made = [editMessage("m1", " New text "), deleteMessage("m2")];
     channel.frame("message_edited", { messageId: "m1", content: "New text" });
