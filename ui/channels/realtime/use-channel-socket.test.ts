@@ -392,7 +392,7 @@ describe("the connection", () => {
     await expect(lost).resolves.toBe(false);
     // The host has it, and brings it again by itself.
     await expect(kept).resolves.toBe(true);
-    expect(sentFrames("message_delete")).toHaveLength(2);
+    expect(sentFrames("message_delete")).toHaveLength(3);
   });
 });
 
