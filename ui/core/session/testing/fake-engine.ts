@@ -15,6 +15,8 @@ export interface EngineAnswer {
   headers?: Record<string, string>;
   /** What the answer waits for. */
   after?: Promise<unknown>;
+  /** Its end never comes. */
+  isEndless?: true;
 }
 
 /** For what is to happen while an answer is on its way: `until` holds it back, so that no clock says what comes first. */
@@ -60,11 +62,12 @@ export async function startFakeEngine() {
       return;
     }
     if (answer === "drop") return void incoming.socket.destroy();
-    const { status = 200, json = {}, text = JSON.stringify(json), headers, after } = answer;
+    const { status = 200, json = {}, text = JSON.stringify(json), headers, after, isEndless } = answer;
     await after;
     const context = request.path.startsWith("/api/crewline") ? CREWLINE_HEADERS : undefined;
     outgoing.writeHead(status, { "content-type": "application/json", connection: "close", ...context, ...headers });
-    outgoing.end(status === 204 ? undefined : text);
+    if (isEndless) outgoing.write(text);
+    else outgoing.end(status === 204 ? undefined : text);
   });
   await new Promise<void>((listening) => server.listen(0, "127.0.0.1", listening));
   const address = server.address();
