@@ -78,6 +78,8 @@ export class ChatThread {
   successor: ChatThread | null = null;
   /** What was said before could not be had. */
   lacksPast = false;
+  /** Its user wanted no more of the last answer, whichever way it was to come. */
+  isStopped = false;
 
   private tree: MessageTree;
   private readonly held: string[] = [];
@@ -185,6 +187,7 @@ export class ChatThread {
   }
 
   cancel(): void {
+    this.isStopped = true;
     this.abort?.abort();
     this.stopAwaited?.();
   }
@@ -255,6 +258,7 @@ export class ChatThread {
   private async run(asked: string, before?: ThreadMessage): Promise<void> {
     const abort = new AbortController();
     this.abort = abort;
+    this.isStopped = false;
     let reply = emptyReply();
     const change = (changes: Partial<ThreadMessage>) => {
       reply = { ...reply, ...changes };

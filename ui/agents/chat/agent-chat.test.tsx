@@ -938,31 +938,34 @@ it.each([
   expect(sent.slice(0, -1).map(({ id }) => id)).toEqual(messages.map(({ id }) => id));
 });
 
-it("shows on the way back to the window what was said on another machine before the last words here, and takes up no goal that was stopped", async () => {
-  const messages: object[] = [{ id: "m1", role: "user", content: "How cold?" }];
-  engine.answer(({ path, body }) => {
-    if (path !== "/api/chat/almanac") return path.includes("/messages") ? { json: { messages } } : {};
-    messages.push({ id: "m2", role: "assistant", content: "Minus four." });
-    messages.push({ ...JSON.parse(body).messages.at(-1), content: "the heater is on" });
-    messages.push({ id: "m4", role: "assistant", content: "I look" });
-    const begun = [
-      { type: "start", messageId: "m4" },
-      { type: "text-start", id: "t" },
-      { type: "text-delta", id: "t", delta: "I look" },
-    ];
-    return { ...stream(...begun), isEndless: true };
-  });
-  open({ conversationId: "conv_22" });
-  await screen.findByText("How cold?");
-  await say("/goal the heater is on");
-  await screen.findByText("I look");
-  await user.click(screen.getAllByRole("button", { name: "Stop" }).at(-1)!);
-  expect(screen.queryByText("Minus four.")).toBeNull();
-  window.dispatchEvent(new Event("focus"));
-  await screen.findByText("Minus four.");
-  const isChecked = () => expect(engine.requests.some(({ path }) => path === "/api/goal/evaluate")).toBe(true);
-  await expect(waitFor(isChecked, { timeout: 300 })).rejects.toThrow();
-});
+it.each([
+  ["as it came", true],
+  ["behind a broken line", false],
+])(
+  "shows what was said on another machine before an answer that was stopped %s, and takes up its goal no more",
+  async (_, isEndless) => {
+    const messages: object[] = [{ id: "m1", role: "user", content: "How cold?" }];
+    engine.answer(({ path }) => {
+      if (path !== "/api/chat/almanac") return path.includes("/messages") ? { json: { messages } } : {};
+      const text = { type: "text-delta", id: "t", delta: "I look" };
+      return { ...stream({ type: "start", messageId: "m4" }, { type: "text-start", id: "t" }, text), isEndless };
+    });
+    open({ conversationId: "conv_22" });
+    await screen.findByText("How cold?");
+    await say("/goal the heater is on");
+    await screen.findByText("I look");
+    await user.click(screen.getAllByRole("button", { name: "Stop" }).at(-1)!);
+    messages.push(
+      { id: "m2", role: "assistant", content: "Minus four." },
+      { ...turns()[0].messages.at(-1), content: "the heater is on" },
+      { id: "m4", role: "assistant", content: "I look" },
+    );
+    window.dispatchEvent(new Event("focus"));
+    await screen.findByText("Minus four.");
+    const isChecked = () => expect(engine.requests.some(({ path }) => path === "/api/goal/evaluate")).toBe(true);
+    await expect(waitFor(isChecked, { timeout: 300 })).rejects.toThrow();
+  },
+);
 
 it("tells the agent what the user looks at, unless they do not want to", async () => {
   const told = (header: string): EngineAnswer => {

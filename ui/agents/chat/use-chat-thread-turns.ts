@@ -131,9 +131,7 @@ export function useChatThreadTurns(thread: ChatThread, props: AgentConversationP
       const last = stored.at(-1);
       const asked = messages.findLast(({ role }) => role === "user");
       const isOpen = left.some(([question]) => question === asked);
-      // A reply that has ended here, or was stopped, has been told already.
-      const isTold = messages.some(({ id, status }) => id === last?.id && status.type !== "failed");
-      if (last?.role === "assistant" && !isOpen && !isTold) void goal.afterRun(last);
+      if (last?.role === "assistant" && !isOpen && !thread.isStopped) void goal.afterRun(last);
     };
     return { progress, onReplyArrived };
   }, [progress, thread, goal]);

@@ -16,7 +16,7 @@ export interface EngineAnswer {
   /** What the answer waits for. */
   after?: Promise<unknown>;
   /** Its end never comes. */
-  isEndless?: true;
+  isEndless?: boolean;
 }
 
 /** For what is to happen while an answer is on its way: `until` holds it back, so that no clock says what comes first. */
