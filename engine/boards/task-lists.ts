@@ -1,8 +1,5 @@
 import type { Store } from "../core/store";
 
-/** How many closed tasks of each column a list holds that nobody has asked for more. */
-export const usuallyClosed = 500;
-
 /** Which tasks a list holds besides the open ones. */
 export interface WantedTasks {
   /** Without it those of all boards. */

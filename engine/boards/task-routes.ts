@@ -1,4 +1,5 @@
 import { z } from "zod";
+import { MOST_CLOSED, USUALLY_CLOSED } from "../../src/shared/closed-tasks";
 import type { Api, PersonCall } from "../core/api";
 import { newId } from "../core/ids";
 import { inTurns } from "../core/limits/in-turns";
@@ -9,7 +10,6 @@ import type { Engine } from "../engine";
 import { boardRoutes, WithMeta } from "./board-api";
 import { membersOf } from "./members";
 import { type Board, longestDescription, longestTitle } from "./task";
-import { usuallyClosed } from "./task-lists";
 import { boardRun, listedTasks, taskView } from "./task-view";
 
 const optionalId = z.string().max(64).nullable().optional();
@@ -65,7 +65,7 @@ export function registerBoards(api: Api, engine: Engine): void {
 
   // There a new task stands at once on the board of whoever makes it, and must not jump when that looks again.
   const newestFirst = async ({ person, query }: PersonCall, boardId?: string) => {
-    const { closed } = query({ closed: limit(usuallyClosed, 10_000) });
+    const { closed } = query({ closed: limit(USUALLY_CLOSED, MOST_CLOSED) });
     const { tasks, older } = await inTurns(engine, person.id, boards.list({ boardId, closed }));
     return new WithMeta(listedTasks(engine, tasks.toReversed()), { older });
   };

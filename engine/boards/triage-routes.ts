@@ -1,4 +1,5 @@
 import { z } from "zod";
+import { USUALLY_CLOSED } from "../../src/shared/closed-tasks";
 import type { Api } from "../core/api";
 import { newId } from "../core/ids";
 import { inTurns } from "../core/limits/in-turns";
@@ -8,7 +9,6 @@ import { notFound, Refusal } from "../core/refusal";
 import type { Engine } from "../engine";
 import { boardRoutes } from "./board-api";
 import { fitAsLabels, type Task } from "./task";
-import { usuallyClosed } from "./task-lists";
 
 const sources = ["manual", "github", "slack", "email", "api", "integration"] as const;
 const priorities = ["low", "medium", "high", "urgent"] as const;
@@ -147,7 +147,7 @@ export function registerTriage(api: Api, engine: Engine): void {
         .max(5000)
         .default([]),
     });
-    const { tasks } = await inTurns(engine, person.id, boards.list({ closed: usuallyClosed }));
+    const { tasks } = await inTurns(engine, person.id, boards.list({ closed: USUALLY_CLOSED }));
     const near = tasks
       .map((task) => ({ task, similarity: likeness(title, task.title) }))
       .filter(({ similarity }) => similarity >= 0.3)

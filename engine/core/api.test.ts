@@ -11,14 +11,16 @@ import { createApp } from "./server";
 function openApi() {
   const app = createApp();
   const effort = new Effort();
+  const ending = new AbortController();
   const api = createApi(app, {
     tokens: { read: (sub: string) => ({ kind: "user", sub, exp: Number.POSITIVE_INFINITY }) },
     people: { signedIn: ({ sub }: { sub: string }) => ({ id: sub }) },
     effort,
     changes: new PersonAllowances(1000, 1),
     uploads: new PersonAllowances(1000, 1),
+    closing: ending.signal,
   } as never);
-  return { app, api, effort };
+  return { app, api, effort, ending };
 }
 const longList = () => Array.from({ length: 300_000 }, (_, at) => ({ at, text: "frost" }));
 
@@ -125,4 +127,19 @@ test("thousands of empty records count for what they take in memory, as long as 
   };
   expect(new Set(await Promise.all(Array.from({ length: 40 }, ask)))).toEqual(new Set([200, 429]));
   expect(await ask()).toBe(200);
+});
+
+test("what waits for its turn when the engine ends is not begun: its database is closed by then", async () => {
+  const { app, api, ending } = openApi();
+  let begun = 0;
+  api.user("POST /changes", () => {
+    begun++;
+    ending.abort();
+    return {};
+  });
+  const change = () => app.inject({ method: "POST", url: "/changes" });
+  const [first] = [change(), change(), change()];
+  await first;
+  for (let turn = 0; turn < 50; turn++) await nextTurn();
+  expect(begun).toBe(1);
 });

@@ -128,6 +128,7 @@ interface Callers {
   effort: Effort;
   changes: PersonAllowances;
   uploads: PersonAllowances;
+  closing: AbortSignal;
 }
 
 const askedOf = (request: FastifyRequest): Asked => ({
@@ -139,7 +140,7 @@ const askedOf = (request: FastifyRequest): Asked => ({
 /** What one program may have on its way, so that it cuts off no other. */
 const roomOfProgram = 16 * 1024 * 1024;
 
-export function createApi(app: FastifyInstance, { tokens, people, effort, changes, uploads }: Callers): Api {
+export function createApi(app: FastifyInstance, { tokens, people, effort, changes, uploads, closing }: Callers): Api {
   const callers = new WeakMap<FastifyRequest, Person>();
   /** The names of the programs that ask. */
   const programs = new WeakMap<FastifyRequest, string>();
@@ -195,6 +196,8 @@ export function createApi(app: FastifyInstance, { tokens, people, effort, change
         if (caller && method === "GET") await turnOfQuestion(caller.id, question);
         // Last, as this measures what begins right after it.
         await (caller ? turnOfPerson(caller.id) : strangers.next(`${route} ${apart(request)}`));
+        // Nothing more begins when the engine ends; the connection is closed by then.
+        if (closing.aborted) return reply.hijack();
         // Somebody may have lost their rights while the last of the body was on its way.
         check?.(request);
         // Nobody reads it any more. What was to be changed is changed all the same.

@@ -1,4 +1,5 @@
 import { failureText, useLatest, useReloadedState } from "@core";
+import { MOST_CLOSED, USUALLY_CLOSED } from "@shared/closed-tasks";
 import { useMemo, useState } from "react";
 import {
   type CrewlineBoardColumn,
@@ -20,8 +21,6 @@ import { useOpenTask } from "./use-open-task";
 type NewTask = Parameters<typeof createCrewlineTask>[0];
 
 const NONE: CrewlineTaskList = { tasks: [], older: [] };
-/** How many closed tasks of a column come unasked, and how many at most. */
-const [USUALLY_CLOSED, MOST_CLOSED] = [500, 10_000];
 
 /** One board of the workspace, and what is done on it. `isWriting`: a dialog is open, and nothing may change below it. */
 export function useBoard(isWriting: boolean) {
