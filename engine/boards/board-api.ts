@@ -1,4 +1,5 @@
 import type { Api, PersonCall } from "../core/api";
+import type { OnceForAll } from "../core/limits/once-for-all";
 import { makesOne } from "../core/once";
 import { Refusal } from "../core/refusal";
 import type { RequestKeys } from "../core/request-keys";
@@ -26,9 +27,12 @@ type BoardRoute = <Path extends string>(
   answer: (call: PersonCall & PersonCall<Path>) => unknown,
 ) => void;
 
-/** Registers requests to the task boards: what a handler returns is the answer's `data`, in the form the pages check. */
+/**
+ * Registers requests to the task boards: what a handler returns is the answer's `data`, in the form the pages check. With
+ * `forAll` it is the same for everybody.
+ */
 export const boardRoutes =
-  (api: Api, keys: RequestKeys): BoardRoute =>
+  (api: Api, keys: RequestKeys, forAll?: OnceForAll): BoardRoute =>
   (route, answer) =>
     api.user(route, async (call) => {
       call.reply.headers({
@@ -43,6 +47,7 @@ export const boardRoutes =
         return data instanceof WithMeta ? { data: data.data, meta: data.meta } : { data: data ?? {} };
       };
       try {
+        if (forAll) return await forAll.answer(call.request.url, call.person.id, work);
         return await (route.startsWith("POST") ? makesOne(keys, work)(call) : work());
       } catch (error) {
         if (!(error instanceof Refusal)) throw error;

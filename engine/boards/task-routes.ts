@@ -3,6 +3,7 @@ import { MOST_CLOSED, USUALLY_CLOSED } from "../../src/shared/closed-tasks";
 import type { Api, PersonCall } from "../core/api";
 import { newId } from "../core/ids";
 import { inTurns } from "../core/limits/in-turns";
+import { OnceForAll } from "../core/limits/once-for-all";
 import { nameUpTo, wordsUpTo } from "../core/names";
 import { limit } from "../core/paging";
 import { notFound, Refusal } from "../core/refusal";
@@ -41,6 +42,8 @@ const usualColumns: Omit<Board["columns"][number], "id" | "position">[] = [
 export function registerBoards(api: Api, engine: Engine): void {
   const { boards, runs } = engine;
   const on = boardRoutes(api, engine.keys);
+  /** At each change all who have a board open look at these again, in one moment. */
+  const onForAll = boardRoutes(api, engine.keys, new OnceForAll(engine));
   const view = (task: Parameters<typeof taskView>[1]) => taskView(engine, task);
 
   on("GET /api/crewline/boards", () => boards.boards.list());
@@ -70,8 +73,8 @@ export function registerBoards(api: Api, engine: Engine): void {
     return new WithMeta(listedTasks(engine, tasks.toReversed()), { older });
   };
 
-  on("GET /api/crewline/boards/:id/tasks", (call) => newestFirst(call, findBoard(call.params.id).id));
-  on("GET /api/crewline/tasks", (call) => newestFirst(call));
+  onForAll("GET /api/crewline/boards/:id/tasks", (call) => newestFirst(call, findBoard(call.params.id).id));
+  onForAll("GET /api/crewline/tasks", (call) => newestFirst(call));
   on("GET /api/crewline/tasks/key/:key", ({ params }) => view(boards.taskOrRefuse(params.key)));
   on("GET /api/crewline/tasks/:id", ({ params }) => view(boards.taskOrRefuse(params.id)));
 
@@ -94,7 +97,7 @@ export function registerBoards(api: Api, engine: Engine): void {
     boards.watch(boards.taskOrRefuse(params.id), person.id),
   );
 
-  on("GET /api/crewline/agents", ({ person }) => inTurns(engine, person.id, membersOf(engine)));
+  onForAll("GET /api/crewline/agents", ({ person }) => inTurns(engine, person.id, membersOf(engine)));
 
   on("GET /api/crewline/runs", ({ query }) => {
     const { taskId } = query({ taskId: z.string().optional() });

@@ -221,9 +221,12 @@ export function createApi(app: FastifyInstance, { tokens, people, effort, change
         if (!caller) return work();
         const answered = await effort.count(caller.id, work);
         if (reply.sent || answered === reply || typeof answered !== "object" || answered === null) return answered;
+        reply.type("application/json; charset=utf-8");
+        // Many asked for it, and it was written for all of them.
+        if (answered instanceof Buffer) return answered;
         const written = inTurns({ effort, line: oneByOne }, caller.id, writtenAnswer(answered));
         const end = method === "GET" ? effort.beginLongWork(question) : undefined;
-        return reply.type("application/json; charset=utf-8").send(await written.finally(end));
+        return reply.send(await written.finally(end));
       };
       app.route({
         method,

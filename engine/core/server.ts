@@ -117,13 +117,18 @@ export function createLimitedApp(mostUnderWay: UnderWay = usuallyUnderWay): Fast
     if (lengthOfOthers(request)) waitForBody(request.raw);
   });
 
+  /** By the answer, which may be one for many. */
+  const compressedOnes = new WeakMap<Buffer, Promise<Buffer>>();
   app.addHook("onSend", async (request, reply, payload) => {
     const isText = typeof payload === "string" || /json/.test(String(reply.getHeader("content-type")));
     if (!isText || !(typeof payload === "string" || Buffer.isBuffer(payload)) || payload.length < longText)
       return payload;
     reply.header("Vary", "Accept-Encoding");
     if (!takesGzip.test(request.headers["accept-encoding"] ?? "")) return payload;
-    const compressed = await compress(payload, { level: constants.Z_BEST_SPEED });
+    const answer = typeof payload === "string" ? Buffer.from(payload) : payload;
+    const compressed = compressedOnes.get(answer) ?? compress(answer, { level: constants.Z_BEST_SPEED });
+    compressedOnes.set(answer, compressed);
+    await compressed;
     reply.header("Content-Encoding", "gzip");
     return compressed;
   });

@@ -24,14 +24,14 @@ export class Effort {
   /** To be called when long work goes on after its first step. Answers what to call at its end. */
   beginLongWork(personId: string): () => void {
     let end = () => {};
-    const work = new Promise<void>((resolve) => {
+    const own = new Promise<void>((resolve) => {
       end = resolve;
     });
-    this.long.set(personId, work);
-    return () => {
+    const work = Promise.all([this.long.get(personId), own]).then(() => {
       if (this.long.get(personId) === work) this.long.delete(personId);
-      end();
-    };
+    });
+    this.long.set(personId, work);
+    return end;
   }
 
   takenBy(personId: string): number {
