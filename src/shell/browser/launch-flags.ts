@@ -26,9 +26,10 @@ const QUIET = [
   "--test-type",
   // The first gives each document a frame of its own. Asked to close a window, the browser would wait for ever for the answer
   // of one that is just making way for the next.
-  // The last two are pages for an address bar: only a browser without a display has one, and it would work on them for as
-  // long as on everything else of its start.
-  "--disable-features=RenderDocument,Translate,OptimizationHints,MediaRouter,AutofillServerCommunication,GlobalMediaControls,NetworkTimeServiceQuerying,AimEnabled,WebUIOmniboxPopup,WebUIOmniboxAimPopup",
+  // The two of the omnibox are pages for an address bar: only a browser without a display has one, and it would work on them
+  // for as long as on everything else of its start. The last is a process for a page that may never come, and starts beside
+  // the one that the first window waits for.
+  "--disable-features=RenderDocument,Translate,OptimizationHints,MediaRouter,AutofillServerCommunication,GlobalMediaControls,NetworkTimeServiceQuerying,AimEnabled,WebUIOmniboxPopup,WebUIOmniboxAimPopup,SpareRendererForSitePerProcess",
   // Its maker would be asked for accounts and parts of the browser, and told of this computer, at each start. No browser
   // connects to this port.
   "--gaia-url=http://localhost:1",
@@ -45,6 +46,14 @@ const AWAKE = [
   "--disable-backgrounding-occluded-windows",
   "--disable-renderer-backgrounding",
   "--disable-hang-monitor",
+];
+
+const FEATURES = [
+  // Each sandboxed frame has a process of its own, so that one that never rests holds up no other.
+  "IsolateSandboxedIframes:grouping/per-document",
+  // The first window waits for whatever speaks with the network, files included. A process of its own takes longer to start,
+  // and only on other systems has it a sandbox.
+  ...(process.platform === "linux" ? ["NetworkServiceInProcess2"] : []),
 ];
 
 export interface BrowserSettings {
@@ -83,8 +92,7 @@ export function launchFlags(options: LaunchOptions): string[] {
     // It otherwise notes only later where in a file each step of the code stands, and while a page is watched it reads the
     // whole file once more for that as soon as code makes an `Error`, as React does when it loads.
     "--js-flags=--no-enable-lazy-source-positions",
-    // Each sandboxed frame has a process of its own, so that one that never rests holds up no other.
-    "--enable-features=IsolateSandboxedIframes:grouping/per-document",
+    `--enable-features=${FEATURES.join()}`,
     // Nothing could watch which files such a worker reads.
     "--disable-shared-workers",
     // These windows stand above all others, and a page could cover a question with them.
