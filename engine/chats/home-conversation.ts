@@ -25,6 +25,17 @@ interface HomeEvent {
 export const homeConversations = (store: Store) => recordsOf<Home>(store, "home_conversation");
 export const homeEvents = (store: Store) => recordsOf<HomeEvent>(store, "home_event");
 
+/** Nobody can look at more, and a task may run every quarter of an hour for years. */
+const mostEvents = 200;
+
+export function tellAtHome(store: Store, home: string, event: HomeEvent): void {
+  const events = homeEvents(store);
+  store.write(() => {
+    events.put(home, event);
+    events.keepNewest(home, mostEvents);
+  });
+}
+
 /** It is there for good; when its person deleted it, a new one takes its place. */
 function homeOf({ store, conversations }: Engine, userId: string, agentId: string): string | null {
   const home = homeConversations(store).get(`${userId}.${agentId}`);
@@ -53,10 +64,11 @@ export function registerHomeConversations(api: Api, engine: Engine): void {
 
   api.user("GET /api/user/agents/:agent/home-conversation/events", ({ person, params, query }) => {
     const conversation_id = homeOf(engine, person.id, agentFor(person, params.agent).id);
-    const newest = conversation_id ? events.list(conversation_id).reverse() : [];
+    const most = query({ limit: limit(50, mostEvents) }).limit;
+    const newest = conversation_id ? events.newest(conversation_id, most) : [];
     return {
       conversation_id,
-      events: newest.slice(0, query({ limit: limit(50, 200) }).limit).map((event) => ({ ...event, conversation_id })),
+      events: newest.map((event) => ({ ...event, conversation_id })),
     };
   });
 
@@ -65,9 +77,9 @@ export function registerHomeConversations(api: Api, engine: Engine): void {
     const home = ensureHome(engine, person.id, agentFor(person, params.agent).id);
     const episode_id = `epi_${request_id}`;
     // The page asks a second time when it got no answer.
-    if (!events.list(home).some((event) => event.episode_id === episode_id)) {
+    if (!events.newest(home, mostEvents).some((event) => event.episode_id === episode_id)) {
       const created_at = new Date().toISOString();
-      events.put(home, { id: newId("hev"), created_at, kind: "episode_boundary", episode_id });
+      tellAtHome(store, home, { id: newId("hev"), created_at, kind: "episode_boundary", episode_id });
     }
     return {};
   });

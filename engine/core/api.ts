@@ -195,7 +195,7 @@ export function createApi(app: FastifyInstance, { tokens, people, effort, change
         const question = `GET ${request.url}`;
         if (caller && method === "GET") await turnOfQuestion(caller.id, question);
         // Last, as this measures what begins right after it.
-        await (caller ? turnOfPerson(caller.id) : strangers.next(`${route} ${apart(request)}`));
+        await (caller ? turnOfPerson(caller.id) : strangers.next(apart(request) || route));
         // Nothing more begins when the engine ends; the connection is closed by then.
         if (closing.aborted) return reply.hijack();
         // Somebody may have lost their rights while the last of the body was on its way.

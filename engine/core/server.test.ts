@@ -298,6 +298,10 @@ it("what a crowd says right before it leaves is heard", async () => {
     await once(socket, "secureConnect");
     return socket;
   };
+  // To read what it names would take the engine's time and a megabyte of its memory.
+  const ALPNProtocols = Array.from({ length: 3000 }, () => "tls");
+  const endless = secureConnect({ port, host: "127.0.0.1", rejectUnauthorized: false, ALPNProtocols });
+  await once(endless, "error");
   const crowd = await Promise.all(Array.from({ length: 40 }, enter));
   for (const socket of crowd) socket.end("POST /said HTTP/1.1\r\nHost: a\r\nContent-Length: 2\r\n\r\n{}");
   await vi.waitFor(() => expect(heard).toHaveBeenCalledTimes(crowd.length));

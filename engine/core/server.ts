@@ -1,3 +1,4 @@
+import { constants as cryptoConstants } from "node:crypto";
 import { createServer, type IncomingMessage, type Server } from "node:http";
 import { createServer as createSecureServer } from "node:https";
 import type { Socket } from "node:net";
@@ -10,6 +11,7 @@ import { workedMs } from "../../src/shared/worked-ms";
 import { BodyRoom, lengthOf } from "./limits/body-room";
 import { countCrumbs } from "./limits/crumbs";
 import { afterNewcomers, doorOf } from "./limits/door";
+import { refuseLongGreetings } from "./limits/greetings";
 import { inOrder } from "./limits/in-order";
 import { readInPieces } from "./limits/in-pieces";
 import { holdsTooMany, mostValues } from "./limits/most-values";
@@ -46,6 +48,9 @@ export const largestBody = {
 };
 /** One line for all servers of this process: it does one thing at a time. */
 const strangers = new OneByOne(afterNewcomers);
+/** What is done for those whom nobody knows, refusals too, is done one by one: thousands would keep out whoever has no connection yet. */
+export const turnOfStranger = ({ raw }: FastifyRequest): Promise<unknown> | undefined =>
+  strangers.next("unknown", () => raw.socket.destroyed);
 
 interface UnderWay {
   answers: number;
@@ -90,8 +95,6 @@ const takesGzip = /\bgzip\b(?!\s*;\s*q=0(\.0*)?\s*(,|$))/i;
 /** The app of a server that is part of the engine's process: what is sent to it has limits, and a failure is an answer. */
 export function createLimitedApp(mostUnderWay: UnderWay = usuallyUnderWay): FastifyInstance {
   const toRead = new OneByOne();
-  /** Thousands that are turned away in one moment would keep out whoever has no connection yet. */
-  const turnAway = ({ raw }: FastifyRequest) => strangers.next("unknown", () => raw.socket.destroyed);
   const app = Fastify({
     // Paths that lead nowhere read theirs too.
     bodyLimit: largestBody.ofStranger,
@@ -102,7 +105,7 @@ export function createLimitedApp(mostUnderWay: UnderWay = usuallyUnderWay): Fast
       url.split("&", mostFields + 1).length > mostFields ? url.replace(/\?.*/s, "") : url,
     // An address that cannot be decoded reaches no hook, and its own refusal would repeat it.
     frameworkErrors: async (error, request: FastifyRequest, reply: FastifyReply) => {
-      await turnAway(request);
+      await turnOfStranger(request);
       reply.headers(crossOriginHeaders).code(statusOf(error)).send({ error: "This address could not be read." });
     },
   });
@@ -192,7 +195,7 @@ export function createLimitedApp(mostUnderWay: UnderWay = usuallyUnderWay): Fast
   );
 
   app.setNotFoundHandler(async (request, reply) => {
-    await turnAway(request);
+    await turnOfStranger(request);
     return reply.code(404).send({ error: "Not found" });
   });
   app.setErrorHandler(async (error, request, reply) => {
@@ -201,7 +204,7 @@ export function createLimitedApp(mostUnderWay: UnderWay = usuallyUnderWay): Fast
       return reply.code(error.status).send(error.body);
     }
     const status = statusOf(error);
-    if (status < 500) await turnAway(request);
+    if (status < 500) await turnOfStranger(request);
     if (status === 413) return reply.code(413).send({ error: "That is too large." });
     if (status < 500) return reply.code(status).send({ error: "The request could not be read." });
     console.error(`${request.method} ${request.routeOptions.url ?? "?"} failed:`, error);
@@ -241,8 +244,13 @@ export const faultText = (error: unknown) =>
     ? "The engine's disk is full."
     : "The engine could not do this because of a fault of its own.";
 
-/** The quick ones only, as whoever connects chooses: on a longer one, a thousand new connections take three seconds. */
-const quickCurves = "X25519:P-256";
+const encryption = {
+  /** The quick ones only, as whoever connects chooses: on a longer one, a thousand new connections take three seconds. */
+  ecdhCurve: "X25519:P-256",
+  // Anybody might else ask for new keys, thousands of times in one go, and Node makes them all before we are asked.
+  maxVersion: "TLSv1.2",
+  secureOptions: cryptoConstants.SSL_OP_NO_RENEGOTIATION,
+} as const;
 
 export type UpgradeHandler = (request: IncomingMessage, socket: Duplex, head: Buffer) => void;
 
@@ -262,10 +270,10 @@ export async function listen(
     if (request.headers.expect && request.httpVersion === "1.1") response.writeContinue();
     app.routing(request, response);
   });
-  // With 1.3 anybody may ask for new keys, thousands of times in one go, and Node makes them all before we are asked.
   const server: Server = certificate
-    ? createSecureServer({ ...certificate, ecdhCurve: quickCurves, maxVersion: "TLSv1.2" }, serve)
+    ? createSecureServer({ ...certificate, ...encryption }, serve)
     : createServer(serve);
+  if (certificate) refuseLongGreetings(server);
   // Node would answer these itself, as soon as they come.
   server.on("checkContinue", serve).on("checkExpectation", serve);
   // Browsers send some twenty. Of thousands Node makes a record before anybody is asked.

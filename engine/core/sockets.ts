@@ -15,6 +15,7 @@ export interface SocketRoute {
   admit(params: Record<string, string>, query: URLSearchParams): (socket: WebSocket) => void;
 }
 
+const longestAddress = 2000;
 /** Room for the longest message, however its characters are written. */
 const largestFrame = 1024 * 1024;
 /** What all unfinished frames may hold together, of which short ones don't count. */
@@ -90,9 +91,11 @@ export class Sockets {
   readonly upgrade = (request: IncomingMessage, stream: Duplex, head: Buffer): void => {
     stream.on("error", () => stream.destroy());
     try {
-      // Never read as a host name, as what follows "//" would be: a long one in foreign letters takes seconds.
+      // Never read as a host name, as what follows "//" would be: a long one in foreign letters takes seconds. So do thousands
+      // of fields. The name of a channel and a ticket are short.
       const address = `http://engine${request.url ?? "/"}`;
-      if (!URL.canParse(address)) throw new Refusal(400, "This address could not be read.");
+      if (address.length > longestAddress || !URL.canParse(address))
+        throw new Refusal(400, "This address could not be read.");
       const url = new URL(address);
       for (const { path, admit } of this.routes) {
         const match = path.exec(url.pathname);

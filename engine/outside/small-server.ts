@@ -1,7 +1,7 @@
 import type { FastifyReply, FastifyRequest } from "fastify";
 import type { Certificate } from "../core/certificate";
 import { notAllowed, Refusal } from "../core/refusal";
-import { createLimitedApp, largestBody, listen } from "../core/server";
+import { createLimitedApp, largestBody, listen, turnOfStranger } from "../core/server";
 
 export interface Visit {
   method: string;
@@ -46,7 +46,9 @@ export interface SmallServer {
 }
 
 /** Any page in the browser of this computer can send something here. Only a tool's own pages have a reason to. */
-async function refuseOtherPages({ headers: { origin, host } }: FastifyRequest): Promise<void> {
+async function refuseOtherPages(request: FastifyRequest): Promise<void> {
+  await turnOfStranger(request);
+  const { origin, host } = request.headers;
   // Compared as it was sent: to read a long host name in foreign letters as an address takes seconds.
   if (origin !== undefined && origin.replace(/^https?:\/\//, "") !== host)
     throw notAllowed("Other pages may not send anything here.");

@@ -1,6 +1,6 @@
 import { z } from "zod";
 import { seesPlace } from "../channels/channel-access";
-import { ensureHome, homeEvents } from "../chats/home-conversation";
+import { ensureHome, tellAtHome } from "../chats/home-conversation";
 import type { Api } from "../core/api";
 import { newId } from "../core/ids";
 import { recordsOf } from "../core/records";
@@ -128,7 +128,7 @@ export function registerDutyReports(api: Api, engine: Engine): void {
       const report = reportFor(settings);
       const home = ensureHome(engine, settings.user_id, settings.agent_id);
       const created_at = report.until;
-      homeEvents(store).put(home, { id: newId("hev"), created_at, kind: "duty_report", ...report });
+      tellAtHome(store, home, { id: newId("hev"), created_at, kind: "duty_report", ...report });
       const reported = report.items.map(({ id }) => id);
       all.put(settings.user_id, { ...settings, last_reported_at: report.until, reported });
       if (settings.slack) tellInSlack(settings, home, report.counts);

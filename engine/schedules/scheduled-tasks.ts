@@ -3,7 +3,7 @@ import type { Approval } from "../agents/approvals";
 import { QuietWork } from "../agents/quiet-work";
 import { tools } from "../agents/tools";
 import { mayRead } from "../channels/channel-access";
-import { ensureHome, homeEvents } from "../chats/home-conversation";
+import { ensureHome, homeEvents, tellAtHome } from "../chats/home-conversation";
 import { newId } from "../core/ids";
 import type { Engine } from "../engine";
 import type { Agent } from "../people/agents";
@@ -273,7 +273,7 @@ export class ScheduledTasks {
     const home = ensureHome(this.engine, task.created_by, task.agent_id);
     const event = homeEvents(this.engine.store).get(`hev_${run.id}`);
     const status = run.outcome === "succeeded" || run.outcome === "waiting" ? run.outcome : "failed";
-    homeEvents(this.engine.store).put(home, {
+    tellAtHome(this.engine.store, home, {
       ...{ id: `hev_${run.id}`, kind: "scheduler_run", created_at: event?.created_at ?? this.now() },
       ...{ status, task_id: task.id, trigger: run.trigger, trace_id: run.trace_id },
       ...(status === "failed"
