@@ -72,8 +72,8 @@ test("takes long messages whole and in their turn, also from a page that is just
   const two = `qor.keepText("+".repeat(3_000_000)); qor.keepText("+")`;
   await inPage(window, `${two}; 1`);
   await eventually(() => expect(heard).toEqual([3_000_000, 1]));
-  await inPage(window, `${two}; location.reload(); 1`);
-  await eventually(() => expect(heard).toEqual([3_000_000, 1, 3_000_000, 1]));
+  await inPage(window, `addEventListener("pagehide", () => { ${two} }); ${two}; location.reload(); 1`);
+  await eventually(() => expect(heard).toEqual([3_000_000, 1, 3_000_000, 1, 3_000_000, 1]));
 });
 
 test("delivers pushes in order, to each listener until that one is removed", async () => {

@@ -49,6 +49,8 @@ const NUMBER = /[\p{N}\u0600-\u0605\u066b\u066c\u06dd]+/gu;
 const LEAST_LENGTH = 16_000;
 /** One or two seconds, and in a long paragraph as many again with each key. */
 const MOST_EFFORT = 4e9;
+/** A fifth of a second, for a text whose lines the browser has to find. It goes through all changes of a paragraph for each. */
+const MOST_EFFORT_FOR_LINES = 3e8;
 /** Fewer letters never cost as much, however often they change. */
 const LEAST_COSTLY = 16_000;
 /** What turns of direction cost, times their square. */
@@ -93,18 +95,23 @@ const countOf = (text: string, pattern: RegExp): number => text.match(pattern)?.
 export const turnsIn = (paragraph: string): number =>
   (paragraph.match(backwards()) ?? []).reduce((turns, words) => turns + 1 + countOf(words, NUMBER), 0);
 
-const layoutEffort = (paragraph: string): number => {
-  const changes = countOf(paragraph, otherLetters()) + countOf(paragraph, latinAgain());
-  return changes * (paragraph.length + LEAST_LENGTH) + TURN_EFFORT * turnsIn(paragraph) ** 2;
-};
-
 /**
  * Whether a text changes its letters or its direction so often that the browser would take up to minutes to lay it out: the
  * longer the paragraph, the more each change costs. Nobody writes so; a whole book of Hebrew with English names costs half.
+ * `findsLines`: where lines end by themselves, less is too much.
  */
-export const holdsUpWindow = (text: string): boolean =>
-  text.length > LEAST_COSTLY &&
-  text.split("\n").reduce((effort, paragraph) => effort + layoutEffort(paragraph), 0) > MOST_EFFORT;
+export function holdsUpWindow(text: string, findsLines = false): boolean {
+  if (text.length <= LEAST_COSTLY) return false;
+  let effort = 0;
+  let effortForLines = 0;
+  for (const paragraph of text.split("\n")) {
+    const { length } = paragraph;
+    const changes = countOf(paragraph, otherLetters()) + countOf(paragraph, latinAgain());
+    effort += changes * (length + LEAST_LENGTH) + TURN_EFFORT * turnsIn(paragraph) ** 2;
+    effortForLines += changes * length;
+  }
+  return effort > MOST_EFFORT || (findsLines && effortForLines > MOST_EFFORT_FOR_LINES);
+}
 
 /** The browser takes many seconds to lay out tens of thousands of them, and as long again with each key that is typed there. */
 export const withoutManyUnseen = (text: string): string =>

@@ -64,10 +64,11 @@ export function installBridge(
   /** In characters. The page stands still while the browser takes so much, and answers its user before the next. */
   const piece = 256 * 1024;
   const unsent: string[] = [];
-  const sendOn = (isLeft = false) => {
+  let isLeft = false;
+  const sendOn = () => {
     for (let next = unsent.shift(); next; next = unsent.shift()) {
       send(next);
-      if (!next.endsWith("\n") && !isLeft) return page.setTimeout(() => sendOn());
+      if (!next.endsWith("\n") && !isLeft) return page.setTimeout(sendOn);
     }
   };
   const tell = (message: ToHost) => {
@@ -76,7 +77,11 @@ export function installBridge(
     for (let at = 0; at < line.length; at += piece) unsent.push(line.slice(at, at + piece));
     if (!isSending) sendOn();
   };
-  page.addEventListener("pagehide", () => sendOn(true));
+  // From then on nothing comes later.
+  page.addEventListener("pagehide", () => {
+    isLeft = true;
+    sendOn();
+  });
 
   type Listener = { deliver: (values: unknown[]) => void };
   const waiting = new Map<number, { resolve: (value: unknown) => void; reject: (error: Error) => void }>();

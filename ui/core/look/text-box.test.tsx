@@ -25,12 +25,16 @@ it.each([
   ["words between which no line ends", "word\u00a0".repeat(1500), "off"],
   ["a long text", "قررنا اليوم ".repeat(3000), "soft"],
   ["a long Chinese text", "今天会议决定的事项".repeat(3000), "soft"],
-  ["a long Japanese one", "「はい」と言って、ガラスを注文した！".repeat(3000), "soft"],
-  ["a long Thai one", "การประชุมวันนี้ ตกลงกันแล้ว ".repeat(3000), "soft"],
+  ["a long Japanese one", "「はい」と言って、ガラスを注文した！".repeat(1500), "soft"],
+  ["a long Thai one", "การประชุมวันนี้ ตกลงกันแล้ว ".repeat(1500), "soft"],
   ["one long line of records", '{"id": "x1", "ok": [1, 2]}, '.repeat(3000), "soft"],
+  ["a far longer one of Russian records", '{"станция": "Северная", "t": 12}, '.repeat(5700), "off"],
+  ["Greek and Latin letters in turn", "Ω e".repeat(12_000), "off"],
+  ["the same in paragraphs", `${"Ω e".repeat(100)}\n`.repeat(120), "soft"],
 ])("opens with %s quickly", (_, text, wrap) => {
   render(<Draft text={text} />);
   expect(box().wrap).toBe(wrap);
+  expect(box().dataset["veiled"]).toBeUndefined();
 });
 
 it("turns no lines before an endless word is pasted or brought back, and does again once it is gone", () => {
@@ -90,7 +94,6 @@ it.each([
     `${"طلبنا ١٢ لوحا في ٣٠ مارس ٢٠٢٦ من Norden. ".repeat(20)}\n`.repeat(350),
     undefined,
   ],
-  ["Russian records, all on one line", '{"станция": "Северная", "t": 12}, '.repeat(5700), undefined],
   ["records with Chinese texts, all on one line", '{"station": "北方的站点"}, '.repeat(12_000), "true"],
   ["the same on lines of their own", '{"station": "北方的站点"},\n'.repeat(12_000), undefined],
   ["English records with dashes, all on one line", '{"station": "North – cold"}, '.repeat(12_000), undefined],

@@ -5,7 +5,7 @@ import { holdsUpWindow, withoutManyUnseen, wrappingEffort } from "../text-guards
 const MAX_EFFORT = 5000 ** 2;
 
 /** Whoever writes in a box waits with each key for its lines. One without them scrolls sideways. */
-const wrapFor = (text: string) => (wrappingEffort(text) > MAX_EFFORT || holdsUpWindow(text) ? "off" : "soft");
+const wrapFor = (text: string) => (wrappingEffort(text) > MAX_EFFORT || holdsUpWindow(text, true) ? "off" : "soft");
 
 /** For every box, also of one line. */
 export function withLightText<Props extends Pick<ComponentProps<"input">, "value">>(props: Props) {
