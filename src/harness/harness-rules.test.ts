@@ -1,7 +1,7 @@
 import { mkdirSync, mkdtempSync, readFileSync, rmSync, symlinkSync, utimesSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { afterEach, beforeEach, describe, expect, it } from "vitest";
+import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
 import {
   agentKey,
   resetRequestFileFor,
@@ -210,6 +210,10 @@ describe("what is remembered", () => {
       utimesSync(join(folder, name), minutes(age), minutes(age));
     }
     symlinkSync(join(folder, "other"), join(folder, "qor-sp-link"));
+    const own = process.getuid?.() ?? 0;
+    const whoAsks = vi.spyOn(process, "getuid").mockReturnValue(own + 1);
+    expect(sweepStaleSpDirs(folder), "of another user").toBe(0);
+    whoAsks.mockRestore();
     expect(sweepStaleSpDirs(folder, undefined, Date.now())).toBe(1);
     expect(sweepStaleSpDirs(folder, 0, Date.now() + 1)).toBe(1);
   });

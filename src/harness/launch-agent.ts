@@ -75,9 +75,12 @@ function host(keepSessions: boolean): Promise<number> {
   return hostMain({ ...desk, now: Date.now, runTurn: (turn, relay) => runLocalTurn(turn, local, relay) });
 }
 
-const [mode, ...rest] = process.argv.slice(2);
+const args = process.argv.slice(2);
+// Everybody on this machine can read with what a program was started, and what an agent is to do concerns its user only.
+process.title = "launch-agent";
+const [mode, ...rest] = args;
 try {
-  const running = mode === "--host" ? host(rest.includes("--sessions")) : harnessMain(process.argv.slice(2), desk);
+  const running = mode === "--host" ? host(rest.includes("--sessions")) : harnessMain(args, desk);
   process.exit(await running);
 } catch (error) {
   console.error(`[harness] fatal: ${messageOf(error)}`);

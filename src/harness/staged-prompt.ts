@@ -60,7 +60,10 @@ export function removeAllStaged(): void {
   for (const dir of staged) removeStaged(dir);
 }
 
-/** Removes what a killed program has left behind; gives how many folders that were. */
+/**
+ * Removes what a killed program has left behind; gives how many folders that were. Other users share this place: in a folder
+ * of theirs they could put a link to anything of this user's while it is emptied.
+ */
 export function sweepStaleSpDirs(root: string, maxAgeMs = STALE_SP_DIR_MS, now = Date.now()): number {
   let names: string[] = [];
   try {
@@ -68,7 +71,8 @@ export function sweepStaleSpDirs(root: string, maxAgeMs = STALE_SP_DIR_MS, now =
   } catch {}
   const isStale = (path: string) => {
     const status = lstatSync(path, { throwIfNoEntry: false });
-    return status?.isDirectory() && now - status.mtimeMs >= maxAgeMs;
+    const isOwn = process.getuid === undefined || status?.uid === process.getuid();
+    return isOwn && status?.isDirectory() && now - status.mtimeMs >= maxAgeMs;
   };
   return names.map((name) => join(root, name)).filter((path) => isStale(path) && removeStaged(path)).length;
 }
