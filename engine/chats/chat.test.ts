@@ -4,8 +4,10 @@ import { setTimeout as sleep } from "node:timers/promises";
 import { expect, onTestFinished, test, vi } from "vitest";
 import { workedMs } from "../../src/shared/worked-ms";
 import type { AgentMind } from "../agents/agent-mind";
+import { builtInMind } from "../agents/built-in-mind";
 import type { Frame } from "../channels/channel-hub";
 import { Store } from "../core/store";
+import { Engine } from "../engine";
 import {
   type EventAnswer,
   expireApprovals,
@@ -238,6 +240,22 @@ test("a question that was written anew stands there once, in the version that it
       ["four!", "four"],
     ],
   ]);
+});
+
+test("what followed a question that is written anew stays where it is too much to be had as another version", () => {
+  const engine = new Engine(temporaryFolder(), builtInMind, 1000);
+  onTestFinished(() => engine.close());
+  const { conversations } = engine;
+  const { id } = conversations.create({ userId: "jonas", agentId: "almanac" });
+  const ids = Array.from({ length: 500 }, (_, at) => `q${at}`);
+  for (const messageId of ids) conversations.keep(id, { id: messageId, role: "user", content: "hello" });
+  conversations.goBy(id, [], ids.slice(300));
+  expect(conversations.count(id)).toBe(300);
+  conversations.goBy(id, ids.slice(300), ids.slice(0, 300));
+  expect(conversations.count(id)).toBe(200);
+  conversations.goBy(id, ids, []);
+  conversations.goBy(id, [], ids);
+  expect(conversations.count(id)).toBe(500);
 });
 
 test("what an agent said to an answer that was written anew goes with that answer", async () => {

@@ -64,6 +64,9 @@ const fields = `id, role, content, created_at, thinking_text, tool_calls, token_
   latency_ms`;
 const stored = `SELECT ${fields} FROM conversation_messages`;
 
+/** In messages of one conversation: pages get them all at once. */
+const mostLeftOut = 400;
+
 /** What people and agents say to each other outside channels. */
 export class Conversations {
   private readonly clear;
@@ -177,16 +180,16 @@ export class Conversations {
 
   /** What was left out, oldest first. */
   versions(id: string): StoredVersion[] {
-    return this.store
-      .all<StoredVersion>(
-        `SELECT ${fields}, follows FROM conversation_messages WHERE conversation_id = ? AND aside
-         ORDER BY n DESC LIMIT 200`,
-        id,
-      )
-      .reverse();
+    return this.store.all<StoredVersion>(
+      `SELECT ${fields}, follows FROM conversation_messages WHERE conversation_id = ? AND aside ORDER BY n`,
+      id,
+    );
   }
 
-  /** Goes by the questions of a page's thread, and leaves out other versions of them, each with what followed it. */
+  /**
+   * Goes by the questions of a page's thread, and leaves out other versions of them, each with what followed it. Where that
+   * is more than a page gets they all stay: nobody could go back to them.
+   */
   goBy(conversationId: string, shown: string[], aside: string[]): void {
     const questions = (ids: string[], isAside: 0 | 1) =>
       this.store
@@ -206,22 +209,23 @@ export class Conversations {
           conversationId,
         )
       : [];
+    const changes: { n: number; before: string | null }[] = [];
+    let asked: string | null = null;
+    for (const { n, id, role, follows } of said) {
+      const question: string | null = role === "user" ? id : (follows ?? asked);
+      if (question && left.includes(question)) changes.push({ n, before: role === "user" ? asked : question });
+      if (role === "user") asked = id;
+    }
     this.store.write(() => {
-      let asked: string | null = null;
-      for (const { n, id, role, follows } of said) {
-        const question: string | null = role === "user" ? id : (follows ?? asked);
-        if (question && left.includes(question)) {
-          const before = role === "user" ? asked : question;
-          this.store.run("UPDATE conversation_messages SET aside = 1, follows = ? WHERE n = ?", before, n);
-        }
-        if (role === "user") asked = id;
-      }
       for (const id of back)
         this.store.run(
           `UPDATE conversation_messages SET aside = 0 WHERE conversation_id = :conversationId AND aside
              AND (id = :id OR role <> 'user' AND follows = :id)`,
           { conversationId, id },
         );
+      if (!changes.length || changes.length + this.versions(conversationId).length > mostLeftOut) return;
+      for (const { n, before } of changes)
+        this.store.run("UPDATE conversation_messages SET aside = 1, follows = ? WHERE n = ?", before, n);
     });
   }
 
