@@ -129,6 +129,20 @@ test("thousands of empty records count for what they take in memory, as long as 
   expect(await ask()).toBe(200);
 });
 
+test("thousands of strangers who ask and hang up leave room for whoever signs in", async () => {
+  const { app, api } = openApi();
+  api.open("GET /health", () => ({}));
+  api.open("POST /sign-in", () => ({}));
+  app.addHook("onRequest", async ({ raw }) => void Object.assign(raw.socket, { destroyed: raw.method === "GET" }));
+  const refused: number[] = [];
+  for (let count = 0; count < 10_000; count++) {
+    void app.inject("/health").then(({ statusCode }) => refused.push(statusCode));
+    if (count % 100 === 0) await nextTurn();
+  }
+  expect((await app.inject({ method: "POST", url: "/sign-in" })).statusCode).toBe(200);
+  expect(refused).toEqual([]);
+});
+
 test("what waits for its turn when the engine ends is not begun: its database is closed by then", async () => {
   const { app, api, ending } = openApi();
   let begun = 0;

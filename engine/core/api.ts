@@ -193,15 +193,16 @@ export function createApi(app: FastifyInstance, { tokens, people, effort, change
       const handle = async (request: FastifyRequest, reply: FastifyReply) => {
         const caller = callers.get(request);
         const question = `GET ${request.url}`;
+        const isUnread = () => method === "GET" && request.raw.socket.destroyed;
         if (caller && method === "GET") await turnOfQuestion(caller.id, question);
         // Last, as this measures what begins right after it.
-        await (caller ? turnOfPerson(caller.id) : strangers.next(apart(request) || route));
+        await (caller ? turnOfPerson(caller.id) : strangers.next(apart(request) || route, isUnread));
         // Nothing more begins when the engine ends; the connection is closed by then.
         if (closing.aborted) return reply.hijack();
         // Somebody may have lost their rights while the last of the body was on its way.
         check?.(request);
         // Nobody reads it any more. What was to be changed is changed all the same.
-        if (method === "GET" && request.raw.socket.destroyed) return reply.hijack();
+        if (isUnread()) return reply.hijack();
         if (caller) effort.refuseBusy(caller.id);
         if (caller && changesSomething) {
           if (changes.waitOf(caller.id)) throw new Refusal(429, "That was a lot at once. Try again in a moment.");
