@@ -1,4 +1,4 @@
-import { safeLinkUrl, TextParts } from "@core";
+import { safeLinkUrl } from "@core";
 import { type ComponentProps, isValidElement, memo, type ReactNode } from "react";
 import Markdown, { type Components, defaultUrlTransform, type ExtraProps } from "react-markdown";
 import remarkGfm from "remark-gfm";
@@ -56,15 +56,9 @@ function MessageCode({ className, children }: PropsOf<"code">) {
 }
 
 /** Only a fenced block ends with a line break. */
-function PlainCode({ children }: PropsOf<"code">) {
-  const text = visibleText(children);
-  if (!text.endsWith("\n")) return <code>{children}</code>;
-  return (
-    <code className="output scroll">
-      <TextParts text={text} />
-    </code>
-  );
-}
+const PlainCode = ({ children }: PropsOf<"code">) => (
+  <code className={visibleText(children).endsWith("\n") ? "output scroll" : undefined}>{children}</code>
+);
 
 /** The one thing that a paragraph holds, when it is a link to a piece of work. */
 function onlyWorkObject(children: ReactNode) {

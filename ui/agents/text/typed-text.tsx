@@ -1,8 +1,8 @@
+import { LONG_TEXT } from "@core";
 import { type ReactNode, useMemo } from "react";
 import { costOf, markdownPieces } from "./markdown-pieces";
 import { MarkdownPieces } from "./markdown-pieces-view";
 import { PlainText } from "./plain-text";
-import { LONG_TEXT } from "./with-ends-in-long-words";
 
 export interface TypedTextProps {
   text: string;

@@ -1,4 +1,4 @@
-import { wrappingEffort } from "@core";
+import { LONG_TEXT, wrappingEffort } from "@core";
 import type { ExtraProps } from "react-markdown";
 
 type HtmlElement = NonNullable<ExtraProps["node"]>;
@@ -7,8 +7,6 @@ type HtmlParent = Pick<HtmlElement, "children">;
 
 /** An address of a thousand letters still is laid out quickly, and its lines fill up better as they are. */
 const MAX_EFFORT = 1000 ** 2;
-/** In a longer text each change of letters, such as Greek beside Latin ones, costs the browser something for every line. */
-export const LONG_TEXT = 10_000;
 /** Cut at a blank where there is one. */
 const PARTS = /.{1,50}(?:\s|$)|.{1,50}/gsu;
 

@@ -1,4 +1,4 @@
-import { TextParts } from "@core";
+import { LONG_TEXT, TextParts } from "@core";
 import { Fragment } from "react";
 import { SafeLink } from "../../agents";
 
@@ -18,6 +18,6 @@ const withLinks = (words: string) =>
 /** The words of a letter as they came. The host asks before it opens an address in them. */
 export const MailText = ({ text }: { text: string }) => (
   <p className="mail-text">
-    <TextParts text={text}>{withLinks}</TextParts>
+    {text.length > LONG_TEXT ? <TextParts text={text}>{withLinks}</TextParts> : withLinks(text)}
   </p>
 );

@@ -54,7 +54,7 @@ export * from "./switch";
 export * from "./tabs";
 export * from "./text-area";
 export { TextBox, withLightText } from "./text-box";
-export { CodeText, TextParts } from "./text-parts";
+export { CodeText, LONG_TEXT, TextParts } from "./text-parts";
 export * from "./toast";
 export * from "./tweaks";
 export * from "./use-brief";

@@ -1,6 +1,8 @@
 import { Fragment, type ReactNode } from "react";
 import { holdsUpWindow } from "../text-guards";
 
+/** In a longer text each change of letters, such as Greek beside Latin ones, costs the browser something for every line. */
+export const LONG_TEXT = 10_000;
 /** Up to so many characters, cut where a line or a word ends. */
 const PARTS = /.{1,1000}(?:\n|$)|.{1,1000} |.{1,1000}/gsu;
 
@@ -17,8 +19,8 @@ export function TextParts({ text, children = (words) => words }: TextPartsProps)
   const parts = text.match(PARTS) ?? [];
   if (parts.length < 2) return children(text);
   return parts.map((part, index) => {
-    // Where blanks collapse, the last one inside would be gone from what is copied.
-    const words = part.replace(/\s$/, "");
+    // Where blanks collapse, the last one inside would be gone from what is copied, and an empty line from what is seen.
+    const words = part.trimEnd();
     return (
       <Fragment key={index}>
         <span className="written-part">{children(words)}</span>
