@@ -1,5 +1,6 @@
 import { createHash } from "node:crypto";
 import { newId } from "../core/ids";
+import type { Place } from "../core/paging";
 import type { Engine } from "../engine";
 import type { Person } from "../people/people";
 
@@ -104,8 +105,19 @@ export class Artifacts {
     );
   }
 
-  ofOwner(ownerId: string): Artifact[] {
-    return this.engine.store.all<Artifact>(`SELECT ${columns} FROM artifacts WHERE owner_id = ?`, ownerId);
+  /** Newest first, from behind a place on. Whoever has tasks that repeat owns tens of thousands after years. */
+  *ofOwner(ownerId: string, after: Place = []): Generator<Artifact> {
+    for (let [time = "~", id = ""] = after; ; ) {
+      const next = this.engine.store.all<Artifact>(
+        `SELECT ${columns} FROM artifacts WHERE owner_id = ? AND (created_at, id) < (?, ?)
+         ORDER BY created_at DESC, id DESC LIMIT 100`,
+        ...[ownerId, time, id],
+      );
+      yield* next;
+      const last = next.at(-1);
+      if (!last) return;
+      [time, id] = [last.created_at, last.id];
+    }
   }
 
   /** Its owner, and who may see the run that made it. */

@@ -1,8 +1,9 @@
 import { z } from "zod";
 import type { Api } from "../core/api";
 import { newId } from "../core/ids";
+import { inTurns } from "../core/limits/in-turns";
 import { nameUpTo } from "../core/names";
-import { limit, pageOf } from "../core/paging";
+import { limit, pageOf, readCursor } from "../core/paging";
 import { recordsOf } from "../core/records";
 import { notFound, Refusal } from "../core/refusal";
 import type { Store } from "../core/store";
@@ -55,7 +56,7 @@ export function registerFilesOfRuns(api: Api, engine: Engine): void {
     };
   };
 
-  api.user("GET /api/artifacts", ({ person, query }) => {
+  api.user("GET /api/artifacts", async ({ person, query }) => {
     const wanted = query({
       kind,
       q: z.string().max(100).default(""),
@@ -66,19 +67,27 @@ export function registerFilesOfRuns(api: Api, engine: Engine): void {
     });
     const text = wanted.q.trim().toLowerCase();
     const agentId = wanted.agent_id && (agents.find(wanted.agent_id)?.id ?? wanted.agent_id);
-    const all = wanted.trace_id
-      ? artifacts.ofRun(wanted.trace_id).filter((artifact) => artifacts.mayRead(person, artifact))
-      : artifacts.ofOwner(person.id);
-    const { page, nextCursor } = pageOf(
-      all.filter(
-        (artifact) =>
-          (!wanted.kind || artifact.kind === wanted.kind) &&
-          (!agentId || artifact.agent_id === agentId) &&
-          artifact.title.toLowerCase().includes(text),
-      ),
-      ({ created_at, id }) => [created_at, id],
-      { direction: "down", count: wanted.limit, cursor: wanted.cursor },
-    );
+    const isWanted = (artifact: Artifact) =>
+      (!wanted.kind || artifact.kind === wanted.kind) &&
+      (!agentId || artifact.agent_id === agentId) &&
+      artifact.title.toLowerCase().includes(text);
+    /** One more than the page holds tells whether there is a next one. */
+    function* newest() {
+      const found: Artifact[] = [];
+      for (const artifact of artifacts.ofOwner(person.id, readCursor(wanted.cursor) ?? undefined)) {
+        if (isWanted(artifact) && found.push(artifact) > wanted.limit) break;
+        yield;
+      }
+      return found;
+    }
+    const found = wanted.trace_id
+      ? artifacts.ofRun(wanted.trace_id).filter((artifact) => isWanted(artifact) && artifacts.mayRead(person, artifact))
+      : await inTurns(engine, person.id, newest());
+    const { page, nextCursor } = pageOf(found, ({ created_at, id }) => [created_at, id], {
+      direction: "down",
+      count: wanted.limit,
+      cursor: wanted.cursor,
+    });
     return { artifacts: page.map(listed), nextCursor };
   });
 
