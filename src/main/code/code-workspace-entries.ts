@@ -49,13 +49,10 @@ export function createBrowsing(desk: WorkspaceDesk, openRoot: Bindings["openRoot
   const { files, rules } = desk;
 
   /** Null for what is not shown. */
-  async function describe(rootReal: string, folder: string, rel: string, entry: Dirent) {
+  async function describe(rootReal: string, rel: string, entry: Dirent) {
     if (badSegment(entry.name)) return null;
     if (entry.isDirectory()) return { rel, name: entry.name, kind: "dir" as const };
-    if (entry.isFile()) {
-      const status = await files.lstat(rules.join(folder, entry.name)).catch(() => null);
-      return { rel, name: entry.name, kind: "file" as const, ...(status && { size: status.size }) };
-    }
+    if (entry.isFile()) return { rel, name: entry.name, kind: "file" as const };
     if (!entry.isSymbolicLink()) return null;
     const target = await resolveWithin(rootReal, rel, desk);
     const status = "real" in target ? await files.stat(target.real).catch(() => null) : null;
@@ -91,7 +88,7 @@ export function createBrowsing(desk: WorkspaceDesk, openRoot: Bindings["openRoot
     }
     if (!found) return refuse("outside-root");
     const described = await Promise.all(
-      found.map((entry) => describe(root.rootReal, folder.real, rules.join(rel, entry.name), entry)),
+      found.map((entry) => describe(root.rootReal, rules.join(rel, entry.name), entry)),
     );
     // The first one takes some milliseconds, which no start has to spare.
     const collator = new Intl.Collator();
@@ -100,11 +97,17 @@ export function createBrowsing(desk: WorkspaceDesk, openRoot: Bindings["openRoot
       .sort((one, other) =>
         one.kind === other.kind ? collator.compare(one.name, other.name) : one.kind === "dir" ? -1 : 1,
       );
+    // Asked for all files of a large folder, the sizes would hold up everybody else for seconds.
+    const listed = await Promise.all(
+      shown.slice(0, MAX_LIST_ENTRIES).map(async (entry) => {
+        if (entry.kind === "dir" || "size" in entry) return entry;
+        const status = await files.lstat(rules.join(folder.real, entry.name)).catch(() => null);
+        return status ? { ...entry, size: status.size } : entry;
+      }),
+    );
     return {
       ok: true,
-      entries: shown
-        .slice(0, MAX_LIST_ENTRIES)
-        .map(({ rel, ...entry }) => ({ id: entries.issue(rootId, rel, entry.kind), ...entry })),
+      entries: listed.map(({ rel, ...entry }) => ({ id: entries.issue(rootId, rel, entry.kind), ...entry })),
       truncated: shown.length > MAX_LIST_ENTRIES,
     };
   }

@@ -12,7 +12,7 @@ import {
 import * as files from "node:fs/promises";
 import { tmpdir } from "node:os";
 import path, { join } from "node:path";
-import { afterEach, beforeEach, describe, expect, it } from "vitest";
+import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
 import { RequestRegistry } from "../../shell/requests";
 import { TestDesktop } from "../../shell/test-desktop";
 import { type CodeWorkspace, createCodeWorkspace } from "./code-workspace";
@@ -212,9 +212,22 @@ describe("reading", () => {
     put("proj/.gitignore");
     const rootId = await bind();
     expect((await list(rootId)).map(({ name }) => name)).toEqual(["src", ".gitignore", "a.txt"]);
-    for (let at = 0; at < 2_000; at++) writeFileSync(join(root, `n${at}`), "");
-    const answer = await workspace.listDir("p1", rootId);
+  });
+
+  it("shows the first of very many files without asking about the others", async () => {
+    for (let at = 0; at < 3_000; at++) writeFileSync(join(root, `n${at}`), "12");
+    symlinkSync(join(root, "src/main.ts"), join(root, "link.ts"));
+    const rootId = await bind();
+    const lstat = vi.fn(files.lstat) as typeof files.lstat;
+    const answer = await createCodeWorkspace({ ...desk, files: { ...files, lstat } }).listDir("p1", rootId);
     expect(answer).toMatchObject({ truncated: true, entries: { length: 2_000 } });
+    expect(answer.ok && answer.entries.slice(0, 4)).toMatchObject([
+      { name: "src", kind: "dir" },
+      { name: "a.txt", size: 5 },
+      { name: "link.ts", size: 9 },
+      { name: "n0", size: 2 },
+    ]);
+    expect(vi.mocked(lstat).mock.calls.length).toBeLessThanOrEqual(2_000);
   });
 
   it("reads up to a megabyte of text", async () => {
