@@ -5,6 +5,9 @@ import type { FileFilter } from "../types";
 import { escapeHtml } from "./html";
 import { type Ask, askMessage } from "./panels";
 
+/** More of them would keep the page still for seconds. The name of another one can be typed, that of a folder can't. */
+const MOST_FILES = 1_000;
+
 interface Listing {
   folders: string[];
   files: string[];
@@ -14,11 +17,12 @@ interface Listing {
 async function list(folder: string): Promise<Listing> {
   try {
     const entries = (await readdir(folder, { withFileTypes: true })).filter(({ name }) => !name.startsWith("."));
+    const { compare } = new Intl.Collator(undefined, { numeric: true });
     const names = (isWanted: (entry: (typeof entries)[number]) => boolean) =>
       entries
         .filter(isWanted)
         .map(({ name }) => name)
-        .sort((a, b) => a.localeCompare(b, undefined, { numeric: true }));
+        .sort(compare);
     return { folders: names((entry) => entry.isDirectory()), files: names((entry) => entry.isFile()) };
   } catch {
     return { folders: [], files: [], error: "This folder cannot be read." };
@@ -36,9 +40,11 @@ interface FileDialog {
 function dialogHtml({ title, folder, action, fileName }: FileDialog, { folders, files, error }: Listing): string {
   const entry = (kind: "folder" | "file", name: string, at: number) =>
     `<button data-answer="${kind}:${at}">${kind === "folder" ? "▸ " : ""}${escapeHtml(name)}</button>`;
+  const offered = fileName === undefined ? [] : files;
   const rows = [
     ...folders.map((name, at) => entry("folder", name, at)),
-    ...(fileName === undefined ? [] : files.map((name, at) => entry("file", name, at))),
+    ...offered.slice(0, MOST_FILES).map((name, at) => entry("file", name, at)),
+    ...(offered.length > MOST_FILES ? ["<p>Showing the first files only. Type the name of any other.</p>"] : []),
   ];
   const field = `<label>Name <input autofocus spellcheck="false" value="${escapeHtml(fileName ?? "")}"></label>`;
   return `<dialog aria-label="${escapeHtml(title)}"><div class="files">

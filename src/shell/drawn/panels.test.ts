@@ -459,6 +459,22 @@ test("saves under a chosen name and asks before it replaces a file", async () =>
   expect(readdirSync(folder).sort()).toEqual(["image.png", "inner"]);
 });
 
+test("a folder with very many files doesn't keep the page still, and each can be named", async () => {
+  const folder = join(desk.folder, "many");
+  mkdirSync(folder);
+  for (let at = 1; at <= 3000; at++) writeFileSync(join(folder, `${at}.txt`), "");
+  const saved = desk.shell.showSaveDialog({ defaultPath: join(folder, "new.txt"), filters: [] }, window);
+  await panelShown();
+  const { nodes } = await sessionOf(window).send("Accessibility.getFullAXTree");
+  const offered = nodes.filter(({ name, role }) => role?.value === "button" && /^\d+\.txt$/.test(name?.value));
+  expect([offered.length, offered[0]?.name?.value, offered.at(-1)?.name?.value]).toEqual([1000, "1.txt", "1000.txt"]);
+  await sessionOf(window).send("Input.insertText", { text: "3000.txt" });
+  await pressUntil(window, "Enter", newPanel);
+  await press(window, "Tab");
+  await pressUntil(window, "Enter", async () => expect(await hasPanel()).toBe(false));
+  expect(await saved).toBe(join(folder, "3000.txt"));
+});
+
 const [ALT, CTRL, SHIFT] = [1, 2, 8];
 test("no key opens a window of the browser's own, also where the page keeps its keys to itself", async () => {
   await inPage(
