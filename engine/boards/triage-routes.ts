@@ -91,15 +91,22 @@ export function registerTriage(api: Api, engine: Engine): void {
   };
 
   /** With the beginnings of long descriptions: cards show two lines, and who accepts one gets all of it in the task. */
-  const listed = () =>
-    store
-      .all<{ data: string }>(
+  function* listed(): Generator<void, TriageItem[]> {
+    const ids = "SELECT id FROM records WHERE kind = 'board_triage' ORDER BY position DESC, id DESC";
+    const found: TriageItem[] = [];
+    for (const { id } of store.all<{ id: string }>(ids)) {
+      const row = store.get<{ data: string }>(
         `SELECT json_set(data, '$.description', substr(data ->> 'description', 1, ${longestInList})) AS data
-         FROM records WHERE kind = 'board_triage' ORDER BY position DESC, id DESC`,
-      )
-      .map(({ data }) => awake(JSON.parse(data)));
+         FROM records WHERE kind = 'board_triage' AND id = ?`,
+        id,
+      );
+      if (row) found.push(awake(JSON.parse(row.data)));
+      yield;
+    }
+    return found;
+  }
 
-  on("GET /api/crewline/triage", listed);
+  on("GET /api/crewline/triage", ({ person }) => inTurns(engine, person.id, listed()));
 
   on("POST /api/crewline/triage", ({ person, body }) => {
     const fields = body({
@@ -121,8 +128,8 @@ export function registerTriage(api: Api, engine: Engine): void {
     return item;
   });
 
-  on("GET /api/crewline/triage/stats", () => {
-    const all = listed();
+  on("GET /api/crewline/triage/stats", async ({ person }) => {
+    const all = await inTurns(engine, person.id, listed());
     const today = new Date().toISOString().slice(0, 10);
     const isToday = (at?: string) => at?.startsWith(today) === true;
     const minutes = all.flatMap(({ createdAt, processedAt }) =>

@@ -204,6 +204,28 @@ test("a question whose workflow is deleted says that it needs no answer any more
   expect(await socket.next("message")).toMatchObject({ parentId: id, content });
 });
 
+test("of a workflow whose questions nobody answers the oldest give up, and those of others wait on", async () => {
+  const boss = await signIn(await openSample(), "Maximiliane");
+  const channel_id = await channelId(boss, "frost-alerts");
+  const asks = () => activate(boss, [["ask", "ask_user", { prompt: "{{user_message}}", channel_id }]], "");
+  const [rare, frequent] = [await asks(), await asks()];
+  const socket = await boss.socket("frost-alerts");
+  const run = (path: string, message: string) => boss.post(`${path}/execute`, { message, durable: true });
+  await run(rare, "Rare");
+  await socket.next("message");
+  await run(frequent, "First");
+  const { id: parentId } = await socket.next("message");
+  for (let count = 1; count <= 100; count++) await run(frequent, `Later ${count}`);
+  let told = await socket.next("message");
+  while (!told.parentId) told = await socket.next("message");
+  const content = "This needs no answer any more. Its workflow has asked 100 newer questions.";
+  // No news to anybody: a busy workflow asks all day.
+  expect(told).toMatchObject({ parentId, content, authorType: "system" });
+  const questions = (await waiting(boss)).map(({ question }: { question: string }) => question);
+  expect(questions).toHaveLength(101);
+  expect(questions).toEqual(expect.arrayContaining(["Rare", "Later 1", "Later 100"]));
+});
+
 test("what a deleted workflow had begun ends also when the engine is stopped before its turn comes", async () => {
   const dataDir = temporaryFolder();
   const first = await openSample({ dataDir });

@@ -35,12 +35,17 @@ export interface FlowQuestion {
   asked_at: string;
 }
 
+/** Of one workflow. Those that nobody answers would gather for years. */
+const mostQuestions = 100;
+
 /** Lets workflows run. Each step is written down as it ends, so that a run goes on after a restart. */
 export class FlowRuns {
   private readonly records: KeptRuns;
   private readonly underWay = new Map<string, { run: FlowRun; live: LiveRun }>();
   private readonly running = new Set<Promise<unknown>>();
   private readonly answers = new Waiting<string>();
+  /** The runs that wait for an answer, by their workflows, the longest wait first. */
+  private readonly asking = new Map<string, Set<LiveRun>>();
 
   constructor(private readonly engine: Engine) {
     this.records = new KeptRuns(engine.store);
@@ -125,7 +130,8 @@ export class FlowRuns {
 
   private async walk(run: FlowRun, agent: Agent, live: LiveRun): Promise<Ended> {
     const { engine, records } = this;
-    const walk = new FlowWalk(engine, run, live, agent, this.answers, () => records.save(run));
+    const wait = (id: string) => this.waitForAnswer(run.flow_id, live, id);
+    const walk = new FlowWalk(engine, run, live, agent, wait, () => records.save(run));
     let ending: Partial<Run> = {};
     try {
       await walk.walk();
@@ -153,13 +159,29 @@ export class FlowRuns {
     return { status: ending.status ?? "completed", error: ending.error, output: walk.lastOutput };
   }
 
+  /** When too many wait, the one that has waited longest gives up. */
+  private async waitForAnswer(flowId: string, live: LiveRun, id: string): Promise<string> {
+    const asking = this.asking.get(flowId) ?? new Set();
+    this.asking.set(flowId, asking.add(live));
+    const [oldest] = asking;
+    if (oldest && asking.size > mostQuestions) {
+      asking.delete(oldest);
+      oldest.stop(new Withdrawn(`Its workflow has asked ${mostQuestions} newer questions.`));
+    }
+    try {
+      return await this.answers.wait(id, live.signal);
+    } finally {
+      asking.delete(live);
+    }
+  }
+
   /** Whoever answers later would think that something comes of it. */
   private closeQuestion({ message_id: parentId }: StepState, { id, name }: Agent, reason = ""): void {
     const question = parentId && messageById(this.engine.store, parentId);
     const channel = question && this.engine.channels.byId(question.channel_id);
     if (!channel || whyClosed(this.engine, channel)) return;
     const content = `This needs no answer any more. ${reason}`.trim();
-    postMessage(this.engine, { channel, author: { id, type: "agent", name }, content, parentId });
+    postMessage(this.engine, { channel, author: { id, type: "system", name }, content, parentId });
   }
 
   /** Nobody waits for its result any more: it goes on by itself, also after a restart. */

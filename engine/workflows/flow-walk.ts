@@ -3,7 +3,6 @@ import { messageOf } from "../../src/shared/message-of";
 import { Floor } from "../agents/floor";
 import type { LiveRun } from "../agents/live-run";
 import { isReading } from "../agents/tools";
-import type { Waiting } from "../agents/waiting";
 import { newId } from "../core/ids";
 import type { Engine } from "../engine";
 import type { Agent } from "../people/agents";
@@ -34,7 +33,8 @@ export class FlowWalk {
     private readonly run: FlowRun,
     private readonly live: LiveRun,
     private readonly agent: Agent,
-    private readonly answers: Waiting<string>,
+    /** Ends with the answer to the step of this id. */
+    private readonly answerTo: (stepId: string) => Promise<string>,
     private readonly save: () => void,
   ) {
     this.stopped = new Promise((_, reject) => {
@@ -165,7 +165,7 @@ export class FlowWalk {
           this.save();
         });
       const step = { ...recordOf(node, state), output_text: question };
-      return await this.live.waitForPerson("awaiting_input", step, () => this.answers.wait(state.id, this.live.signal));
+      return await this.live.waitForPerson("awaiting_input", step, () => this.answerTo(state.id));
     } finally {
       giveBack();
     }
