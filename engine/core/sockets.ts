@@ -3,7 +3,7 @@ import type { Socket } from "node:net";
 import type { Duplex } from "node:stream";
 import { type WebSocket, WebSocketServer } from "ws";
 import { crumbsOf, floodsWithCrumbs } from "./limits/crumbs";
-import { readInTurns } from "./limits/read-in-turns";
+import { ReadingTurns } from "./limits/read-in-turns";
 import { holdUntilRead, SlowConnections } from "./limits/slow-connections";
 import { Refusal } from "./refusal";
 import { crossOriginHeaders } from "./server";
@@ -21,6 +21,8 @@ const largestFrame = 1024 * 1024;
 /** What all unfinished frames may hold together, of which short ones don't count. */
 const mostUnfinished = 128 * 1024 * 1024;
 const shortFrame = 64 * 1024;
+/** In bytes: what all sockets together may bring in one turn of the loop is the longest message of two people. */
+const reading = new ReadingTurns(2 * largestFrame);
 /** Longer than clients wait before they ask for a sign of life themselves. */
 const beatMs = 45_000;
 /** A socket that has this much unsent has stopped reading. */
@@ -74,7 +76,11 @@ export class Sockets {
     let length = 0;
     stream.on("data", (piece: Buffer) => {
       if (floodsWithCrumbs(stream, piece.length, crumbsOf.socket)) return void stream.destroy();
-      readInTurns(socket, piece.length);
+      reading.take(piece.length);
+      if (reading.isOver && !socket.isPaused) {
+        socket.pause();
+        reading.putOff(socket);
+      }
       length += piece.length;
       if (length > shortFrame) this.unfinished.add(stream, piece.length);
     });

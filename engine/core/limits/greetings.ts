@@ -26,5 +26,7 @@ export function refuseLongGreetings(server: Server): void {
       for (const listener of encrypt) listener.call(server, socket);
     };
     socket.on("readable", look);
+    // Nobody else listens to it yet: an early end would else be the engine's.
+    socket.on("error", () => socket.destroy());
   });
 }

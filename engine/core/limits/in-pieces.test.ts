@@ -43,7 +43,7 @@ it("what takes long to read is read between other things, and arrives as it was 
   const socket = send(`${head}${letters.map((letter) => `1\r\n${letter}\r\n`).join("")}0\r\n\r\n`);
   let answer = "";
   socket.on("data", (data) => (answer += data));
-  await once(socket.end(), "close");
+  await once(socket, "close");
   expect(answer).toContain(letters.join(""));
   expect(came[0]).toBeLessThan(letters.length / 2);
 });

@@ -1,10 +1,13 @@
 import type { Server } from "node:http";
 import type { Socket } from "node:net";
 import { crumbsOf, floodsWithCrumbs } from "./crumbs";
+import { ReadingTurns } from "./read-in-turns";
 
 const pieceLength = 2048;
 /** Whole pictures are read in less. What takes longer is thousands of requests, or a body in as many parts. */
 const mostMs = 0.3;
+/** In milliseconds: for all connections in one turn of the loop. */
+const turns = new ReadingTurns(10);
 
 /**
  * Node reads all that has come on a connection in one go, though its first words may have ended it, and hundreds of
@@ -15,13 +18,11 @@ export function readInPieces(server: Server, event: "connection" | "secureConnec
     const [parse] = socket.listeners("data");
     if (!parse) return;
     const isParsed = () => socket.listeners("data").includes(parse);
-    const read = (data: Buffer) => {
-      if (floodsWithCrumbs(socket, data.length, crumbsOf.request)) return void socket.destroy();
-      const until = performance.now() + mostMs;
+    const readUntil = (until: number, data: Buffer) => {
       for (let at = 0; at < data.length && !socket.destroyed; at += pieceLength) {
-        if (at && performance.now() > until) {
+        if (at ? performance.now() > until : turns.isOver) {
           // Whoever paused it goes on by themselves.
-          if (!socket.isPaused()) setImmediate(() => socket.resume());
+          if (!socket.isPaused()) turns.putOff(socket);
           return void socket.pause().unshift(data.subarray(at));
         }
         const end = at + pieceLength;
@@ -33,6 +34,12 @@ export function readInPieces(server: Server, event: "connection" | "secureConnec
           return void socket.unshift(data.subarray(end));
         }
       }
+    };
+    const read = (data: Buffer) => {
+      if (floodsWithCrumbs(socket, data.length, crumbsOf.request)) return void socket.destroy();
+      const begun = performance.now();
+      readUntil(begun + mostMs, data);
+      turns.take(performance.now() - begun);
     };
     socket.off("data", parse as () => void);
     // By this name Node takes its own listener away.

@@ -1,19 +1,20 @@
 import { setImmediate as nextTurn } from "node:timers/promises";
 import { expect, test } from "vitest";
-import { WebSocket } from "ws";
-import { readInTurns } from "./read-in-turns";
+import { ReadingTurns } from "./read-in-turns";
 
-test("of the long messages that come on hundreds of sockets in one moment only some are read before others have their turn, and all in the end", async () => {
-  const longest = 1024 * 1024;
-  const sockets = Array.from({ length: 200 }, () => {
-    const socket = { isPaused: false, pause: () => (socket.isPaused = true), resume: () => (socket.isPaused = false) };
-    return Object.setPrototypeOf(socket, WebSocket.prototype);
-  });
-  const read = () => sockets.filter(({ isPaused }) => !isPaused).length;
-  for (const socket of sockets) readInTurns(socket, longest);
-  expect(read()).toBeLessThan(5);
+test("of what comes from hundreds in one moment only some is read before others have their turn, and all in the end", async () => {
+  const turns = new ReadingTurns(3);
+  const heard: number[] = [];
+  const hear = (sender: number): void => {
+    if (turns.isOver) turns.putOff({ resume: () => hear(sender) });
+    else heard.push(sender);
+    turns.take(1);
+  };
+  const senders = Array.from({ length: 200 }, (_, sender) => sender);
+  for (const sender of senders) hear(sender);
+  expect(heard).toEqual([0, 1, 2, 3]);
   await nextTurn();
-  expect(read()).toBeLessThan(20);
-  for (let turn = 0; turn < sockets.length; turn++) await nextTurn();
-  expect(read()).toBe(sockets.length);
+  expect(heard.slice(4)).toEqual([192, 193, 194, 195]);
+  for (let turn = 0; turn < senders.length; turn++) await nextTurn();
+  expect(heard.toSorted((one, other) => one - other)).toEqual(senders);
 });

@@ -1,30 +1,46 @@
-import type { WebSocket } from "ws";
+import { setImmediate as nextTurn } from "node:timers/promises";
 
-/** What all sockets together may bring in one turn of the loop: the longest message of two people. */
-const mostInTurn = 2 * 1024 * 1024;
-/** So many of those that were put off are read in the next one. */
-const mostSockets = 8;
-
-let readInTurn = 0;
-let isTurnPlanned = false;
-const putOff: WebSocket[] = [];
-
-function planTurn(): void {
-  if (isTurnPlanned) return;
-  isTurnPlanned = true;
-  setImmediate(() => {
-    isTurnPlanned = false;
-    readInTurn = 0;
-    for (const socket of putOff.splice(0, mostSockets)) socket.resume();
-    if (putOff.length) planTurn();
-  });
+interface Source {
+  resume(): unknown;
 }
 
-/** To be told what comes on a socket. Long messages of thousands that are there at once are read bit by bit. */
-export function readInTurns(socket: WebSocket, length: number): void {
-  readInTurn += length;
-  planTurn();
-  if (readInTurn <= mostInTurn || socket.isPaused) return;
-  socket.pause();
-  putOff.push(socket);
+/** So many of those that were put off are read in the next turn. */
+const mostPutOff = 8;
+
+/**
+ * Thousands may send something in one moment. All together they are read up to a limit in one turn of the loop, and the
+ * others go on in the next ones, so that whoever asks for something has their turn in between.
+ */
+export class ReadingTurns {
+  private taken = 0;
+  private isPlanned = false;
+  private readonly waiting: Source[] = [];
+
+  constructor(private readonly most: number) {}
+
+  /** Whether who comes now is to be paused and put off. */
+  get isOver(): boolean {
+    return this.taken > this.most;
+  }
+
+  take(amount: number): void {
+    this.taken += amount;
+    void this.plan();
+  }
+
+  putOff(source: Source): void {
+    this.waiting.push(source);
+    void this.plan();
+  }
+
+  private async plan(): Promise<void> {
+    if (this.isPlanned) return;
+    this.isPlanned = true;
+    await nextTurn();
+    this.isPlanned = false;
+    this.taken = 0;
+    // The newest first: in a flood whoever asks for a single thing comes last.
+    for (const source of this.waiting.splice(-mostPutOff)) source.resume();
+    if (this.waiting.length) void this.plan();
+  }
 }
