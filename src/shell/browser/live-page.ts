@@ -94,7 +94,7 @@ const LEAVE = `{
   Promise.all(works);
 }`;
 /** For a busy page to hear of it, and then for its work. */
-const BUSY_MS = 1_000;
+const BUSY_MS = 2_500;
 const LAST_WORK_MS = 5_000;
 /** For services to hear what it wrote. */
 const GOODBYE_MS = 300;

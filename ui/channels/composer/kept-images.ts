@@ -32,7 +32,7 @@ export function imagesKeptFor(key: string) {
     // Last, so that whoever quits in between finds one twice rather than one too few.
     while (handed.length > wanted.length) {
       release(handed.pop(), handed.length);
-      void draftPictures.set(nameOf(handed.length), null);
+      await draftPictures.set(nameOf(handed.length), null);
     }
   }
 

@@ -1,5 +1,5 @@
 import { useLatest, writeOn } from "@core";
-import { type RefObject, useLayoutEffect, useState } from "react";
+import { type RefObject, useLayoutEffect, useRef, useState } from "react";
 import { editName, keepUnsentText, unsentText } from "../drafts";
 import type { MessageRowHandlers } from "../list/row-handlers";
 import { attachmentTokensOf, type ChannelMessage, withoutAttachmentTokens } from "../record";
@@ -28,6 +28,8 @@ export function useMessageEdit(
   const files = attachmentTokensOf(content);
   const [draft, setDraft] = useState(() => (onEdit ? unsentText(name) : null));
   const [isBack, setBack] = useState(true);
+  /** Changes on their way: until they have arrived `written` is not what others will read. */
+  const unanswered = useRef(0);
   const start = () => {
     setBack(false);
     setDraft((open) => open ?? written);
@@ -46,9 +48,11 @@ export function useMessageEdit(
     setBack(true);
     goOn();
     const next = [text, files].filter(Boolean).join("\n");
-    if (!next || text === written || !onEdit) return keepUnsentText(name, null);
+    if (!next || (text === written && !unanswered.current) || !onEdit) return keepUnsentText(name, null);
+    unanswered.current++;
+    const isMade = await onEdit(id, next).finally(() => void unanswered.current--);
     // Until the change has arrived the text must not be lost, nor what was written since.
-    if (!(await onEdit(id, next))) setDraft((newer) => newer ?? text);
+    if (!isMade) setDraft((newer) => newer ?? text);
     else if (unsentText(name)?.trim() === text) keepUnsentText(name, null);
   };
   const cancel = () => {
