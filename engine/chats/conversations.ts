@@ -64,6 +64,8 @@ const fields = `id, role, content, created_at, thinking_text, tool_calls, token_
   latency_ms`;
 const stored = `SELECT ${fields} FROM conversation_messages`;
 
+/** How many messages a page shows. */
+const mostShown = 200;
 /** In messages of one conversation: pages get them all at once. */
 const mostLeftOut = 400;
 
@@ -178,11 +180,14 @@ export class Conversations {
     }
   }
 
-  /** What was left out, oldest first. */
+  /** What was left out among the messages that a page shows, oldest first. */
   versions(id: string): StoredVersion[] {
     return this.store.all<StoredVersion>(
-      `SELECT ${fields}, follows FROM conversation_messages WHERE conversation_id = ? AND aside ORDER BY n`,
-      id,
+      `SELECT ${fields}, follows FROM conversation_messages WHERE conversation_id = :id AND aside AND n > coalesce(
+         (SELECT n FROM conversation_messages WHERE conversation_id = :id AND NOT aside
+          ORDER BY n DESC LIMIT 1 OFFSET ${mostShown - 1}), 0)
+       ORDER BY n`,
+      { id },
     );
   }
 
@@ -223,9 +228,10 @@ export class Conversations {
              AND (id = :id OR role <> 'user' AND follows = :id)`,
           { conversationId, id },
         );
-      if (!changes.length || changes.length + this.versions(conversationId).length > mostLeftOut) return;
       for (const { n, before } of changes)
         this.store.run("UPDATE conversation_messages SET aside = 1, follows = ? WHERE n = ?", before, n);
+      if (!changes.length || this.versions(conversationId).length <= mostLeftOut) return;
+      for (const { n } of changes) this.store.run("UPDATE conversation_messages SET aside = 0 WHERE n = ?", n);
     });
   }
 

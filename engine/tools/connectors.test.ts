@@ -97,6 +97,28 @@ test("what is switched off while it tries again sends no more", async () => {
   expect(calls).toBe(1);
 });
 
+test("hosts that don't answer keep no other webhook of the same person waiting", async () => {
+  let failed = 0;
+  const down = createServer((_, response) => void (++failed <= 24 && response.writeHead(503).end()));
+  await new Promise<void>((resolve) => down.listen(0, "127.0.0.1", resolve));
+  onTestFinished(() => {
+    down.closeAllConnections();
+    down.close();
+  });
+  const downUrl = `http://127.0.0.1:${(down.address() as AddressInfo).port}`;
+  const outside = await openOutside();
+  const bo = await signIn(await openEngine({ letThrough: [downUrl, outside.url] }), "Bo");
+  for (const url of [...Array(8).fill(downUrl), outside.url]) {
+    const config = { url, events: ["post_message"], retryCount: 2 };
+    await bo.post("/api/channels/lab/connectors", { name: "Out", type: "outbound_webhook", config });
+  }
+  const socket = await bo.socket("lab");
+  socket.send({ type: "message", content: "Frost" });
+  await expect.poll(() => [failed, outside.received.length]).toEqual([24, 2]);
+  socket.send({ type: "message", content: "Hail" });
+  await expect.poll(() => outside.received.length).toBe(3);
+});
+
 test("agents of a channel use its interfaces, without seeing the credential", async () => {
   const asked: (string | undefined)[] = [];
   const outside = createServer((request, response) => {

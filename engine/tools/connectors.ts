@@ -82,7 +82,7 @@ interface Owed {
 const keptDeliveries = 100;
 /** For each connector, while its host doesn't answer. */
 const mostOwed = 1000;
-/** Of all webhooks of one person. */
+/** Of all webhooks of one person whose hosts answer, and of all others. */
 const toldAtOnce = 8;
 const longestOwed = 5_000_000;
 /** What one connector may bring in at once, and how much a second from then on: people are to read it. */
@@ -104,7 +104,7 @@ export class Connectors {
   /** How long all is together that each connector has still to tell: adding it up at each message would take seconds. */
   private readonly lengthOwed = new Map<string, number>();
   private readonly arrivals = new Map<string, Allowance>();
-  /** By whose webhooks they are: hosts that never answer keep nobody else's waiting. */
+  /** By whose webhooks they are, and whether their hosts answered last: those that never do keep no others waiting. */
   private readonly places = new Floor(toldAtOnce);
   /** Connectors whose host is being told of something. */
   private readonly telling = new Set<string>();
@@ -248,7 +248,8 @@ export class Connectors {
     const { closing, line } = this.engine;
     const maker = this.all.get(connectorId)?.created_by ?? "";
     // What is being told lies in memory until its host has answered.
-    const giveBack = await this.places.take(maker, connectorId);
+    const isFailing = this.deliveries.last(connectorId)?.status === "failed";
+    const giveBack = await this.places.take(`${maker} ${isFailing}`, connectorId);
     try {
       // One message may be told to many, and what a host refuses at once takes no time in which others have their turn.
       await line.next(`webhooks of ${maker}`);

@@ -3,11 +3,20 @@ import type { Socket } from "node:net";
 
 /** In bytes. Those of browsers have some 2,000 at most. */
 const longestGreeting = 8 * 1024;
-/** Where a greeting says how long it is. */
-const [lengthAt, lengthBytes] = [6, 3];
+/** The head of what comes first: its kind, the version and its length. Then the greeting says what it is, and how long. */
+const [headBytes, kindBytes, lengthBytes] = [5, 1, 3];
+const isGreeting = 22;
 
-const isShort = (first: Buffer): boolean =>
-  first.length >= lengthAt + lengthBytes && first.readUIntBE(lengthAt, lengthBytes) <= longestGreeting;
+/** Browsers send it in one piece. Cut into several, it could say elsewhere how long it is. */
+function isShort(first: Buffer): boolean {
+  const begins = kindBytes + lengthBytes;
+  return (
+    first.length >= headBytes + begins &&
+    first[0] === isGreeting &&
+    first.readUInt16BE(headBytes - 2) >= begins &&
+    first.readUIntBE(headBytes + kindBytes, lengthBytes) <= longestGreeting
+  );
+}
 
 /**
  * An encrypted connection begins with what the client can do. Of thousands of things that it names there Node makes a list

@@ -151,7 +151,7 @@ export class LivePage {
       // The browser offers the binding to every frame; only the page itself is answered.
       if (name !== this.binding || executionContextId !== this.context?.id) return;
       const line = this.context.begun + payload;
-      const isWhole = line.endsWith("\n");
+      const isWhole = payload.endsWith("\n");
       this.context.begun = isWhole ? "" : line;
       if (isWhole) this.receive(line);
     });

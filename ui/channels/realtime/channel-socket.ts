@@ -220,8 +220,12 @@ export function createChannelSocket(slug: string): ChannelSocket {
       keepUnsentText(change, null);
       // What has gone out the host brings again until the engine has it.
       const frame = { type: "message_delete", messageId: id };
-      const isDeleted = await changes.make(frame, `message_deleted:${id}`, SEND_CONFIRM_TIMEOUT_MS);
-      if (!isDeleted && words !== null) keepUnsentText(change, words);
+      let isDeleted = false;
+      try {
+        isDeleted = await changes.make(frame, `message_deleted:${id}`, SEND_CONFIRM_TIMEOUT_MS);
+      } finally {
+        if (!isDeleted && words !== null) keepUnsentText(change, words);
+      }
       return isDeleted;
     },
     async editMessage(id, text) {

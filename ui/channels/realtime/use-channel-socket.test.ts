@@ -350,6 +350,12 @@ describe("the connection", () => {
     sendWsEvent.mockResolvedValueOnce({ ok: true, sent: false });
     await expect(deleteMessage("m1")).resolves.toBe(false);
     expect(unsentText(change)).toBe("Half a change");
+    const silence = vi.spyOn(console, "error").mockImplementation(() => undefined);
+    const refusedDeletion = deleteMessage("m1");
+    channel.frame("error", { error: "Not now." });
+    await expect(refusedDeletion).rejects.toThrow("Not now.");
+    silence.mockRestore();
+    expect(unsentText(change)).toBe("Half a change");
     keepUnsentText(change, null);
 
     const made = [editMessage("m1", " New text "), deleteMessage("m2")];
@@ -392,7 +398,7 @@ describe("the connection", () => {
     await expect(lost).resolves.toBe(false);
     // The host has it, and brings it again by itself.
     await expect(kept).resolves.toBe(true);
-    expect(sentFrames("message_delete")).toHaveLength(3);
+    expect(sentFrames("message_delete")).toHaveLength(4);
   });
 });
 
