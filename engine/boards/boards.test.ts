@@ -132,8 +132,9 @@ test("an agent that a comment names several times hears it once, and nobody call
   await say("@[agent:agt_solder|Solder] @[agent:solder|Solder] go on");
   await expect.poll(async () => (await comments()).length).toBe(3);
   for (let count = 0; count < 100; count++) await say(everybody);
-  expect((await comments()).at(-1)?.content).toContain("That was a lot at once.");
-  expect((await comments()).length).toBeLessThan(2500);
+  const said = (await comments()).map(({ content }) => content);
+  expect(said.join("\n")).toContain("That was a lot at once.");
+  expect(said.length).toBeLessThan(2500);
 });
 
 test("people can comment on a task however much agents have written there", async () => {

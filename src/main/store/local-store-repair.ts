@@ -1,4 +1,4 @@
-import { existsSync, renameSync, rmSync } from "node:fs";
+import { existsSync, renameSync } from "node:fs";
 import { join } from "node:path";
 import Database from "better-sqlite3";
 import { bestEffort } from "../best-effort";
@@ -10,7 +10,7 @@ import {
   separatePictures,
   usualPlace,
 } from "./local-store-database";
-import { keepAnyway } from "./local-store-room";
+import { isOnlyInMemory, keepAnyway, whenWritten } from "./local-store-room";
 
 /** SQLite keeps the latest changes beside the file, in two others. */
 const COMPANIONS = ["", "-wal", "-shm"];
@@ -20,28 +20,24 @@ const COMPANIONS = ["", "-wal", "-shm"];
  * of the damaged file, or null.
  */
 export function openLocalStore(place: LocalStorePlace = usualPlace()): string | null {
+  const file = join(place.folder, DATABASE_FILE);
+  // It has this name until the disk has taken what could be read of it: a full one may do so only after another start.
+  const unsaved = `${file}.unsaved`;
   try {
     initDb(place);
-    return null;
+    if (!existsSync(unsaved)) return null;
   } catch (error) {
     if (!isDamage(error)) throw error;
-  }
-  const file = join(place.folder, DATABASE_FILE);
-  const damaged = `${file}.damaged-${Date.now()}`;
-  move(file, damaged);
-  try {
+    move(file, unsaved);
     initDb(place);
-  } catch (error) {
-    // The next start finds it again, and perhaps more room. What the new one has left beside it would be taken for its own.
-    for (const end of COMPANIONS) rmSync(file + end, { force: true });
-    move(damaged, file);
-    throw error;
   }
   const db = getDb();
-  keepAnyway(() => db.transaction(() => rescue(damaged, db))());
+  keepAnyway(() => db.transaction(() => rescue(unsaved, db))());
   // On a full disk they wait for the next start.
   bestEffort(() => separatePictures(db));
-  return damaged;
+  const damaged = `${file}.damaged-${Date.now()}`;
+  whenWritten(() => move(unsaved, damaged));
+  return isOnlyInMemory() ? unsaved : damaged;
 }
 
 const isDamage = (error: unknown) =>

@@ -465,6 +465,25 @@ describe("a damaged file", () => {
     expect(store.openLocalStore({ folder, keychain })).toBeNull();
   });
 
+  it("is read again at the next start when the disk took nothing of it", () => {
+    const pages = Number(fill());
+    damage(pages - 5, 5);
+    const { pragma } = Database.prototype;
+    vi.spyOn(Database.prototype, "pragma").mockImplementation(function (this: Database.Database, source, options) {
+      if (source === "foreign_keys = ON") pragma.call(this, "max_page_count = 1");
+      return pragma.call(this, source, options);
+    });
+    for (const isFull of [true, false]) {
+      if (!isFull) vi.restoreAllMocks();
+      const aside = store.openLocalStore({ folder, keychain });
+      expect([store.isOnlyInMemory(), store.getAuth("jwt_token")]).toEqual([isFull, "a.b.c"]);
+      expect(readFileSync(aside ?? "").length).toBe(pages * PAGE);
+      store.getDb().close();
+    }
+    expect(store.openLocalStore({ folder, keychain })).toBeNull();
+    expect(store.getOfflineQueue().length).toBeGreaterThan(100);
+  });
+
   it("gives way to a new one when nothing can be read", () => {
     fill();
     damage(0, 1);
