@@ -30,8 +30,10 @@ const longestReplay = mostUnsent / 2;
 const presenceEveryMs = 300;
 /** It is as long as they are many, and waits the longer. */
 const usualCrowd = 100;
-/** How many sockets one person may have in a channel, and in how many sign-ins they are told of what concerns them: one for
- * each of their computers, and some that just broke. */
+/**
+ * How many sockets one person may have in a channel, and in how many sign-ins they are told of what concerns them: one for
+ * each of their computers, and some that just broke.
+ */
 const mostSockets = 10;
 
 export const send = ({ socket }: Connection, frame: Frame | string): void =>
