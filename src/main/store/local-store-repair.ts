@@ -1,6 +1,7 @@
 import { existsSync, renameSync } from "node:fs";
 import { join } from "node:path";
 import Database from "better-sqlite3";
+import { diskTrouble } from "../../shared/disk-trouble";
 import { bestEffort } from "../best-effort";
 import {
   DATABASE_FILE,
@@ -57,7 +58,13 @@ function rescue(damaged: string, db: Database.Database): void {
       `INSERT OR REPLACE INTO ${table} (${columns}) VALUES (${columns.map((column) => `@${column}`)})`,
     );
     const empty = Object.fromEntries(columns.map((column) => [column, null]));
-    for (const row of readableRows(damaged, table)) bestEffort(() => insert.run({ ...empty, ...row }));
+    for (const row of readableRows(damaged, table))
+      try {
+        insert.run({ ...empty, ...row });
+      } catch (error) {
+        // What the disk doesn't take goes into memory.
+        if (diskTrouble(error)) throw error;
+      }
   }
 }
 

@@ -465,12 +465,12 @@ describe("a damaged file", () => {
     expect(store.openLocalStore({ folder, keychain })).toBeNull();
   });
 
-  it("is read again at the next start when the disk took nothing of it", () => {
+  it.each([1, 30])("is read again at the next start when the disk took only %i pages", (most) => {
     const pages = Number(fill());
     damage(pages - 5, 5);
     const { pragma } = Database.prototype;
     vi.spyOn(Database.prototype, "pragma").mockImplementation(function (this: Database.Database, source, options) {
-      if (source === "foreign_keys = ON") pragma.call(this, "max_page_count = 1");
+      if (source === "foreign_keys = ON") pragma.call(this, `max_page_count = ${most}`);
       return pragma.call(this, source, options);
     });
     for (const isFull of [true, false]) {
