@@ -379,9 +379,13 @@ export const migrations: Record<number, string | ((db: Database) => void)> = {
   35: `
   ALTER TABLE conversation_messages ADD COLUMN follows TEXT;
   CREATE INDEX other_versions ON conversation_messages (conversation_id) WHERE aside;
-  UPDATE conversation_messages AS other SET follows = (
-      SELECT id FROM conversation_messages AS asked WHERE conversation_id = other.conversation_id AND role = 'user'
-        AND n < other.n AND (other.role <> 'user' OR NOT aside) ORDER BY n DESC LIMIT 1)
-    WHERE aside;
+  UPDATE conversation_messages AS other SET follows = asked.id
+    FROM (
+      SELECT n, iif(role = 'user', max(n) FILTER (WHERE role = 'user' AND NOT aside) OVER earlier,
+        max(n) FILTER (WHERE role = 'user') OVER earlier) AS last
+      FROM conversation_messages
+      WINDOW earlier AS (PARTITION BY conversation_id ORDER BY n ROWS BETWEEN UNBOUNDED PRECEDING AND 1 PRECEDING)
+    ) AS place JOIN conversation_messages AS asked ON asked.n = place.last
+    WHERE other.aside AND place.n = other.n;
   `,
 };

@@ -14,7 +14,7 @@ test("of what comes from hundreds in one moment only some is read before others 
   for (const sender of senders) hear(sender);
   expect(heard).toEqual([0, 1, 2, 3]);
   await nextTurn();
-  expect(heard.slice(4)).toEqual([192, 193, 194, 195]);
+  expect(heard.slice(4)).toEqual([4, 5, 6, 7]);
   for (let turn = 0; turn < senders.length; turn++) await nextTurn();
   expect(heard.toSorted((one, other) => one - other)).toEqual(senders);
 });

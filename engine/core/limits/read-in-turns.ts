@@ -4,8 +4,8 @@ interface Source {
   resume(): unknown;
 }
 
-/** So many of those that were put off are read in the next turn. */
-const mostPutOff = 8;
+/** Of those that were put off so many are read in the next turn from each end of their line. */
+const mostPutOff = 4;
 
 /**
  * Thousands may send something in one moment. All together they are read up to a limit in one turn of the loop, and the
@@ -39,8 +39,9 @@ export class ReadingTurns {
     await nextTurn();
     this.isPlanned = false;
     this.taken = 0;
-    // The newest first: in a flood whoever asks for a single thing comes last.
-    for (const source of this.waiting.splice(-mostPutOff)) source.resume();
+    // In a flood whoever asks for a single thing comes last, and who came first would else never have their turn.
+    const next = [...this.waiting.splice(0, mostPutOff), ...this.waiting.splice(-mostPutOff)];
+    for (const source of next) source.resume();
     if (this.waiting.length) void this.plan();
   }
 }

@@ -119,8 +119,10 @@ export class MessageTree {
         first = at;
         at = this.messages.get(this.parents.get(at.key) ?? ROOT);
       }
-      // What followed another answer to the same question was not taken back.
-      return first?.role === "user";
+      if (first?.role !== "assistant") return first !== undefined;
+      // What followed another answer to the same question is taken back once something else follows the new one.
+      const { chosen = "" } = this.branches.get(this.parents.get(first.key) ?? ROOT) ?? {};
+      return message !== first && this.branches.has(chosen);
     });
   }
 

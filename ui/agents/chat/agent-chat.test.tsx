@@ -589,6 +589,23 @@ it("leads to the earlier versions of a changed question, and to what followed th
   expect(turns().at(-1).aside).toEqual(["m5", "m6"]);
 });
 
+it("leaves behind what followed another answer only once something else follows the new one", async () => {
+  const messages = [
+    { id: "m1", role: "user", content: "How cold?" },
+    { id: "m2", role: "assistant", content: "Minus four." },
+    { id: "m3", role: "user", content: "And at noon?" },
+    { id: "m4", role: "assistant", content: "Plus two." },
+  ];
+  engine.answer(({ path }) => (path.startsWith("/api/chat/") ? reply("Calm.") : { json: { messages } }));
+  open({ conversationId: "conv_23" });
+  await screen.findByText("Plus two.");
+  await user.click(screen.getAllByRole("button", { name: "Regenerate" })[0]!);
+  await screen.findByText("Calm.");
+  await say("And wind?");
+  await waitFor(() => expect(turns()).toHaveLength(2));
+  expect(turns().map(({ aside = [] }) => aside)).toEqual([[], ["m3", "m4"]]);
+});
+
 it("stays with the earlier version of a question whose answer was cut off", async () => {
   const messages: object[] = [];
   engine.answer(({ path, body }) => {
