@@ -1,5 +1,5 @@
 import { constants as cryptoConstants } from "node:crypto";
-import { createServer, type IncomingMessage, type Server } from "node:http";
+import { createServer, type IncomingMessage, type RequestListener, type Server } from "node:http";
 import { createServer as createSecureServer } from "node:https";
 import type { Socket } from "node:net";
 import type { Duplex } from "node:stream";
@@ -63,13 +63,16 @@ interface UnderWay {
  */
 const usuallyUnderWay = { answers: 512 * 1024 * 1024, bodies: 32 * 1024 * 1024, programs: 256 * 1024 * 1024 };
 
+/** As they come in: thousands of them fill the memory before anybody reads the body. */
 function refuseCrumbs(request: IncomingMessage): void {
   // Only with this header does the sender say where a piece ends.
-  if (!request.headers["transfer-encoding"] || request.readableFlowing !== null) return;
+  if (!request.headers["transfer-encoding"]) return;
   const areCrumbs = countCrumbs();
-  request.on("data", ({ length }: Buffer | string) => {
-    if (areCrumbs(length)) request.socket.destroy();
-  });
+  const { push } = request;
+  request.push = (piece: Buffer | null, encoding) => {
+    if (piece && areCrumbs(piece.length)) request.socket.destroy();
+    return push.call(request, piece, encoding);
+  };
 }
 
 /** Forms that somebody fills in in a browser have a few. */
@@ -149,11 +152,8 @@ export function createLimitedApp(mostUnderWay: UnderWay = usuallyUnderWay): Fast
     const { raw, routeOptions } = request;
     const isOfProgram = routeOptions.bodyLimit === largestBody.ofProgram;
     (isOfProgram ? programs : bodies).hold(raw.socket, raw, lengthOfOthers(request));
-    refuseCrumbs(raw);
     done();
   });
-  // Whoever was refused before that may go on sending.
-  app.addHook("onSend", async (request) => refuseCrumbs(request.raw));
 
   const unread = new BodyRoom(mostUnderWay.bodies);
   // JSON whatever its content type says, and an empty body is an empty record.
@@ -266,10 +266,14 @@ export async function listen(
   port: number,
   certificate?: { key: string; cert: string },
 ): Promise<Listener> {
-  const serve = inOrder((request, response) => {
+  const serveInOrder = inOrder((request, response) => {
     if (request.headers.expect && request.httpVersion === "1.1") response.writeContinue();
     app.routing(request, response);
   });
+  const serve: RequestListener = (request, response) => {
+    refuseCrumbs(request);
+    serveInOrder(request, response);
+  };
   const server: Server = certificate
     ? createSecureServer({ ...certificate, ...encryption }, serve)
     : createServer(serve);
