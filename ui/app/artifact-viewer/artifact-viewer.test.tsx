@@ -89,10 +89,10 @@ it.each([
   await waitFor(() => expect(document.querySelector(".artifact-text")).toBeTruthy());
   expect(screen.queryByText("Preview truncated — download for the full artifact.") !== null).toBe(truncated);
   expect(document.querySelector(".artifact-text")?.textContent?.length).toBeLessThanOrEqual(MOST);
-  // Some letters take the browser the square of their number, so that only what is in view may be laid out.
+  // Some letters take the browser the square of their number, so that only what is in view may be laid out. A word stays whole.
   const parts = [...document.querySelectorAll(".artifact-text .written-part")];
   expect(parts.length > 0).toBe(truncated);
-  expect(parts.every(({ textContent }) => textContent.length <= 1000)).toBe(true);
+  expect(parts.every(({ textContent }) => textContent.length <= 4000)).toBe(true);
 });
 
 it("never asks for a page's content before the download, and says why that failed", async () => {
