@@ -78,8 +78,17 @@ test("a body that comes in thousands of crumbs ends its connection, a stranger's
     return raw;
   };
   const crumbs = Array<string>(20_000).fill(" ");
-  const end = (raw: Socket) => new Promise((resolve) => raw.resume().once("close", resolve));
-  await Promise.all([bo.token, "x"].map((token) => end(begin(token, crumbs))));
+  const answersTo = (raw: Socket) =>
+    new Promise<string>((resolve) => {
+      let answers = "";
+      raw.on("data", (data) => {
+        answers += data;
+      });
+      raw.once("close", () => resolve(answers));
+      raw.write("0\r\n\r\nGET /nowhere HTTP/1.1\r\nHost: a\r\nConnection: close\r\n\r\n");
+    });
+  const answers = await Promise.all([bo.token, "x"].map((token) => answersTo(begin(token, crumbs))));
+  expect(answers.join()).not.toContain("404 Not Found");
   const upload = ['{"name":"a","content":"', ...Array<string>(12_000).fill("a".repeat(70)), '"}', ""];
   expect(String(await once(begin(bo.token, upload), "data"))).toContain("200 OK");
 });

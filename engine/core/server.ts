@@ -154,6 +154,8 @@ export function createLimitedApp(mostUnderWay: UnderWay = usuallyUnderWay): Fast
     (isOfProgram ? programs : bodies).hold(raw.socket, raw, lengthOfOthers(request));
     done();
   });
+  // Whoever was refused before that may go on sending, and what nobody reads Node would throw away uncounted.
+  app.addHook("onSend", async ({ raw }) => void raw.resume());
 
   const unread = new BodyRoom(mostUnderWay.bodies);
   // JSON whatever its content type says, and an empty body is an empty record.

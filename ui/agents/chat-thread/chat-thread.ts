@@ -280,7 +280,7 @@ export class ChatThread {
     }
     this.publish();
 
-    const aside = this.tree.aside().map(({ id }) => id);
+    const aside = this.tree.aside(asked).map(({ id }) => id);
     const status = await this.read({ messages, replaces, aside, signal: abort.signal }, (events) => {
       let { id, parts } = reply;
       for (const event of events) {

@@ -109,8 +109,11 @@ export class MessageTree {
     return path;
   }
 
-  /** Other versions of the questions that are shown, with what followed them. */
-  aside(): ThreadMessage[] {
+  /**
+   * Other versions of the questions that are shown, with what followed them. What stands below the answer to `asked` never
+   * arrived.
+   */
+  aside(asked?: string): ThreadMessage[] {
     const shown = new Set(this.path());
     return [...this.messages.values()].filter((message) => {
       let first: ThreadMessage | undefined;
@@ -121,8 +124,9 @@ export class MessageTree {
       }
       if (first?.role !== "assistant") return first !== undefined;
       // What followed another answer to the same question is taken back once something else follows the new one.
-      const { chosen = "" } = this.branches.get(this.parents.get(first.key) ?? ROOT) ?? {};
-      return message !== first && this.branches.has(chosen);
+      const question = this.parents.get(first.key) ?? ROOT;
+      const { chosen = "" } = this.branches.get(question) ?? {};
+      return message !== first && question !== asked && this.branches.has(chosen);
     });
   }
 

@@ -589,19 +589,22 @@ it("leads to the earlier versions of a changed question, and to what followed th
   expect(turns().at(-1).aside).toEqual(["m5", "m6"]);
 });
 
-it("leaves behind what followed another answer only once something else follows the new one", async () => {
+it("leaves behind what followed another answer only once something else that arrives follows the new one", async () => {
   const messages = [
     { id: "m1", role: "user", content: "How cold?" },
     { id: "m2", role: "assistant", content: "Minus four." },
     { id: "m3", role: "user", content: "And at noon?" },
     { id: "m4", role: "assistant", content: "Plus two." },
   ];
-  engine.answer(({ path }) => (path.startsWith("/api/chat/") ? reply("Calm.") : { json: { messages } }));
+  engine.answer(({ path }) => (path.startsWith("/api/chat/") ? "drop" : { json: { messages } }));
   open({ conversationId: "conv_23" });
   await screen.findByText("Plus two.");
+  await say("And wind?");
+  await screen.findByRole("button", { name: "Retry" });
+  engine.answer(({ path }) => (path.startsWith("/api/chat/") ? reply("Calm.") : { json: { messages } }));
   await user.click(screen.getAllByRole("button", { name: "Regenerate" })[0]!);
   await screen.findByText("Calm.");
-  await say("And wind?");
+  await user.click(screen.getByRole("button", { name: "Retry" }));
   await waitFor(() => expect(turns()).toHaveLength(2));
   expect(turns().map(({ aside = [] }) => aside)).toEqual([[], ["m3", "m4"]]);
 });

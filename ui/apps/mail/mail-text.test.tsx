@@ -13,3 +13,11 @@ it("lays out a long letter part by part, keeps its words and links its addresses
   expect(Math.max(...parts)).toBeLessThanOrEqual(4000);
   expect(parts.length).toBeGreaterThan(20);
 });
+
+it("has no short line of its own for a word within a long text without blanks", () => {
+  const { container } = render(
+    <MailText text={"我们的API已经准备好了，请在2027年1月之前检查Station22。".repeat(400)} />,
+  );
+  const parts = [...container.querySelectorAll(".written-part")].map(({ textContent }) => textContent.length);
+  expect(parts.slice(0, -1).filter((length) => length < 1000)).toEqual([]);
+});

@@ -4,7 +4,7 @@ import { holdsUpWindow } from "../text-guards";
 /** In a longer text each change of letters, such as Greek beside Latin ones, costs the browser something for every line. */
 export const LONG_TEXT = 10_000;
 /** Up to so many characters, cut where a line or a word ends. */
-const PARTS = /.{1,1000}(?:\n|$)|.{1,1000} |[!-~]{1,4000}|.{1,1000}/gsu;
+const PARTS = /.{1,1000}(?:\n|$)|.{1,1000} |[!-~]{1000,4000}|.{1,1000}/gsu;
 
 interface TextPartsProps {
   text: string;
