@@ -10,7 +10,7 @@ const [longestWait, whileMs] = [500, 250];
 const mostInTurn = 10;
 
 /** With more of them outside, those who came first would be sent away before anybody heard them. */
-const mostOutside = 1000;
+const mostOutside = 3000;
 
 /** Let in, and not heard yet. */
 let outside = 0;
@@ -44,7 +44,8 @@ export function doorOf(server: Server): Door {
     while (waiting.length) {
       await afterNewcomers();
       for (let heard = 0; heard < mostInTurn; ) {
-        const socket = waiting.shift();
+        // The newest first: in a crowd that comes again and again nobody waits for all of it.
+        const socket = waiting.pop();
         if (!socket) break;
         outside--;
         // Whoever has hung up by now has no address any more.
