@@ -2,7 +2,6 @@ import { type IncomingMessage, STATUS_CODES } from "node:http";
 import type { Socket } from "node:net";
 import type { Duplex } from "node:stream";
 import { type WebSocket, WebSocketServer } from "ws";
-import { crumbsOf, floodsWithCrumbs } from "./limits/crumbs";
 import { ReadingTurns } from "./limits/read-in-turns";
 import { holdUntilRead, SlowConnections } from "./limits/slow-connections";
 import { Refusal } from "./refusal";
@@ -75,7 +74,6 @@ export class Sockets {
   private countUnfinished(socket: WebSocket, stream: Socket): void {
     let length = 0;
     stream.on("data", (piece: Buffer) => {
-      if (floodsWithCrumbs(stream, piece.length, crumbsOf.socket)) return void stream.destroy();
       reading.take(piece.length);
       if (reading.isOver && !socket.isPaused) {
         socket.pause();

@@ -1,3 +1,5 @@
+import type { Socket } from "node:net";
+
 /** After so many pieces they have to be this long on average: each costs a call, however short it is. */
 const freePieces = 500;
 const shortestPiece = 64;
@@ -13,21 +15,30 @@ export function countCrumbs(): (length: number) => boolean {
 }
 
 /** What may come on one connection while the engine does something else: so many pieces that are shorter than that. */
-export const crumbsOf = { request: { most: 100, shorterThan: 256 }, socket: { most: 200, shorterThan: 64 } };
-const cameInTurn = new Map<object, number>();
+const crumbsOf = { request: { most: 100, shorterThan: 256 }, socket: { most: 200, shorterThan: 64 } };
+
+/** Another one in each turn of the loop. */
+let turn: object | undefined;
+function thisTurn(): object {
+  turn ??= setImmediate(() => (turn = undefined));
+  return turn;
+}
 
 /**
  * On an encrypted connection each record comes by itself and may hold one letter, and thousands are there when the engine
- * looks. Answers whether they are too many.
+ * looks. Whoever sends too many is sent away as they come in: a paused connection would take in thousands that nobody hears of.
  */
-export function floodsWithCrumbs(
-  connection: object,
-  length: number,
-  { most, shorterThan }: { most: number; shorterThan: number },
-): boolean {
-  if (length >= shorterThan) return false;
-  if (!cameInTurn.size) setImmediate(() => cameInTurn.clear());
-  const count = (cameInTurn.get(connection) ?? 0) + 1;
-  cameInTurn.set(connection, count);
-  return count > most;
+export function endFloodOfCrumbs(connection: Socket, kind: () => keyof typeof crumbsOf): void {
+  const { push } = connection;
+  let count = 0;
+  let countedIn: object | undefined;
+  connection.push = (piece: Buffer | null, encoding) => {
+    const { most, shorterThan } = crumbsOf[kind()];
+    if (piece && piece.length < shorterThan) {
+      if (countedIn !== thisTurn() && !connection.readableLength) count = 0;
+      countedIn = thisTurn();
+      if (++count > most) connection.destroy();
+    }
+    return push.call(connection, piece, encoding);
+  };
 }

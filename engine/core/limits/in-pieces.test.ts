@@ -59,3 +59,15 @@ it("what is sent right behind an upgrade reaches the socket in order", async () 
   send(`GET / HTTP/1.1\r\nHost: a\r\nConnection: Upgrade\r\nUpgrade: word\r\n\r\n${text}`);
   await vi.waitFor(() => expect(heard).toBe(text));
 });
+
+it("whoever sends letter by letter while nobody reads is sent away", async () => {
+  const { server, send } = await serve(() => undefined);
+  const socket = send("GET / HTTP/1.1\r\nHost: a\r\n\r\n");
+  const [request] = await once(server, "request");
+  request.socket.pause();
+  for (let sent = 0; sent < 1000; sent++) {
+    socket.write("a");
+    await nextTurn();
+  }
+  await vi.waitFor(() => expect(socket.destroyed).toBe(true));
+});

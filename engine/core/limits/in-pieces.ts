@@ -1,6 +1,6 @@
 import type { Server } from "node:http";
 import type { Socket } from "node:net";
-import { crumbsOf, floodsWithCrumbs } from "./crumbs";
+import { endFloodOfCrumbs } from "./crumbs";
 import { ReadingTurns } from "./read-in-turns";
 
 const pieceLength = 2048;
@@ -18,6 +18,7 @@ export function readInPieces(server: Server, event: "connection" | "secureConnec
     const [parse] = socket.listeners("data");
     if (!parse) return;
     const isParsed = () => socket.listeners("data").includes(parse);
+    endFloodOfCrumbs(socket, () => (isParsed() ? "request" : "socket"));
     const readUntil = (until: number, data: Buffer) => {
       for (let at = 0; at < data.length && !socket.destroyed; at += pieceLength) {
         if (at ? performance.now() > until : turns.isOver) {
@@ -36,7 +37,6 @@ export function readInPieces(server: Server, event: "connection" | "secureConnec
       }
     };
     const read = (data: Buffer) => {
-      if (floodsWithCrumbs(socket, data.length, crumbsOf.request)) return void socket.destroy();
       const begun = performance.now();
       readUntil(begun + mostMs, data);
       turns.take(performance.now() - begun);
