@@ -28,6 +28,22 @@ export interface ChatTurn extends Omit<Turn, "occasion"> {
   isReadOnly: boolean;
 }
 
+/** In letters. A page gets those of hundreds of messages at once. */
+const longestCalls = 100_000;
+
+/** The newest calls that have room in a message: what an agent proposes comes last. */
+function storedCalls(calls: object[]): string | null {
+  const kept: string[] = [];
+  let room = longestCalls;
+  for (const call of calls.toReversed()) {
+    const text = JSON.stringify(call);
+    if (text.length > room) continue;
+    room -= text.length;
+    kept.unshift(text);
+  }
+  return kept.length ? `[${kept}]` : null;
+}
+
 class Stopped extends Error {}
 
 function failureText(failure: unknown): string {
@@ -124,7 +140,6 @@ export class Chats {
     if (turn.conversation && content && conversations.get(turn.conversation.id)) {
       const { id } = turn.conversation;
       store.write(() => {
-        const calls = [...reply.calls.values()];
         conversations.keep(
           id,
           {
@@ -132,7 +147,7 @@ export class Chats {
             role: "assistant",
             content,
             thinking_text: reply.thoughts || null,
-            tool_calls: calls.length ? JSON.stringify(calls) : null,
+            tool_calls: storedCalls([...reply.calls.values()]),
           },
           turn.inPlaceOf,
           // The newest that it went on with.
@@ -208,7 +223,7 @@ export class Chats {
         id: newId("msg"),
         role: "tool",
         content: reportOn(tool_name, outcome),
-        tool_calls: JSON.stringify([{ tool: tool_name, args: tool_args, result: outcome.result }]),
+        tool_calls: storedCalls([{ tool: tool_name, args: tool_args, result: outcome.result }]),
       });
     if (!conversation || !agent || runs.get(trace_id)?.status !== "waiting") {
       runs.close(trace_id, "completed");

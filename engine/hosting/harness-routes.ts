@@ -11,6 +11,12 @@ import type { Launch } from "./launches";
 const serverAlias = "workspace";
 const relaySeconds = 5 * 60;
 const longestReply = 16_000;
+/** In letters, answers included: whoever looks at the run gets all of them at once. */
+const longestCalls = 4_000_000;
+/** What a call without any words takes. */
+const leastOfCall = 1_000;
+
+const lettersOf = (value: unknown): number => JSON.stringify(value)?.length ?? 0;
 
 /** The tools of this workspace; what belongs to one machine is no use on another. */
 const relayedTools = Object.entries(tools).filter(([name]) => name !== "Bash");
@@ -107,7 +113,12 @@ export function registerHarness(api: Api, engine: Engine): void {
         description: `${name.replaceAll("_", " ")} (${scope})`,
         inputSchema: { type: "object" },
         async call(args) {
+          const letters = leastOfCall + lettersOf(args);
+          // Before the stage shows and keeps it.
+          if (turn.calls + letters > longestCalls) throw new ToolFailure("This was too much for one turn. Finish it.");
+          turn.calls += letters;
           const outcome = await turn.stage.callTool(name, z.record(z.string(), z.unknown()).catch({}).parse(args));
+          turn.calls += lettersOf(outcome.result);
           if (outcome.isError) throw new ToolFailure(String(outcome.result));
           return outcome.result;
         },

@@ -72,6 +72,28 @@ test("an agent on somebody's machine answers from there, with the workspace's to
   expect((await relay.post(url, call)).status).toBe(401);
 });
 
+test("calls of one turn hold only so much, and its message little of that", async () => {
+  const { ada, host } = await openHost(await openSample());
+  await host.ask("/turns/next");
+  const replying = ada.chat("stockroom", { conversationId, messages: [userMessage("q1", "Read everything")] });
+  const turn = await host.next();
+  const { ticket, url } = (await host.ask(`/turns/${turn.id}/relay`)).body.relay;
+  const relay = new TestClient("", ticket);
+  const call = async (station: string) => {
+    const params = { name: "read_station", arguments: { station } };
+    const { body } = await relay.post(url, { jsonrpc: "2.0", id: 1, method: "tools/call", params });
+    return body.result.isError === true;
+  };
+  const refusals: boolean[] = [];
+  while (refusals.length < 5) refusals.push(await call("a".repeat(900_000)));
+  expect(refusals).toEqual([false, false, true, true, true]);
+  expect(await call("Kellerweg")).toBe(false);
+  await host.ask(`/turns/${turn.id}/complete`, { content: "Read." });
+  await replying;
+  const { messages } = (await ada.get(`/api/conversations/${conversationId}/messages`)).body;
+  expect(JSON.parse(messages.at(-1).tool_calls)).toMatchObject([{ args: { station: "Kellerweg" } }]);
+});
+
 test("a reply that takes longer than the conversation stays open comes later", async () => {
   const engine = await openSample({ hostPatienceMs: 400 });
   const { ada, host } = await openHost(engine);

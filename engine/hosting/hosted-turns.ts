@@ -27,6 +27,8 @@ export interface HostedTurn {
   queuedAt: number;
   claimedAt: number | null;
   claims: number;
+  /** How many letters its calls hold so far. */
+  calls: number;
   settle(answer: string | HostFailure): void;
 }
 
@@ -125,7 +127,7 @@ export class HostedTurns implements AgentMind {
       stage.signal.addEventListener("abort", stop, { once: true });
       this.turns.set(id, {
         ...{ id, agent, stage, prompt, place: stage.thread?.() ?? null },
-        ...{ queuedAt: elapsed(), claimedAt: null, claims: 0 },
+        ...{ queuedAt: elapsed(), claimedAt: null, claims: 0, calls: 0 },
         settle: (answer) => end(() => (typeof answer === "string" ? resolve(answer) : reject(answer))),
       });
       stage.hostNews?.("queued");
