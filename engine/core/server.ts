@@ -16,7 +16,7 @@ import { inOrder } from "./limits/in-order";
 import { readInPieces } from "./limits/in-pieces";
 import { holdsTooMany, mostValues } from "./limits/most-values";
 import { OneByOne } from "./limits/one-by-one";
-import { endSilentConnections, mostSilent, waitForBody } from "./limits/silent-connections";
+import { endSilentConnections, waitForBody } from "./limits/silent-connections";
 import { SlowConnections } from "./limits/slow-connections";
 import { readJson } from "./read-json";
 import { Refusal } from "./refusal";
@@ -296,9 +296,10 @@ export async function listen(
   });
   await new Promise<void>((resolve, reject) => {
     door.once("error", reject);
-    // The system turns away whoever finds no place to wait while the engine is busy. Those who come to the small servers
-    // come in between those who come to the engine, one by one.
-    door.listen({ port, host: "127.0.0.1", backlog: onUpgrade ? mostSilent.connections : 16 }, resolve);
+    // Whoever hung up long ago keeps a place in the system's line, and the engine takes one in each turn: a long line is a
+    // long wait. Those who find no place are let in a second later. Those who come to the small servers come in between
+    // those who come to the engine, one by one.
+    door.listen({ port, host: "127.0.0.1", backlog: onUpgrade ? 256 : 16 }, resolve);
   });
   const address = door.address();
   return {

@@ -64,9 +64,14 @@ export function startMailbox(port: number, token: string, domain: string): Promi
         mail.isRead = true;
         return { content: { ok: true } };
       }
-      case "POST /internal-send":
-        deliver(String(body.from), String(body.to).toLowerCase(), String(body.subject ?? ""), String(body.text ?? ""));
+      case "POST /internal-send": {
+        const to = String(body.to).toLowerCase();
+        const [name, ...rest] = to.split("@");
+        if (!name || /\s/.test(name) || rest.join("@") !== domain)
+          return refused(400, `Letters go to the team only: to addresses that end in @${domain}.`);
+        deliver(String(body.from), to, String(body.subject ?? ""), String(body.text ?? ""));
         return { content: { ok: true } };
+      }
       case "POST /mailboxes":
         if (!addresses.includes(`${body.localPart}@${domain}`)) keep(addresses, `${body.localPart}@${domain}`);
         return { content: { address: `${body.localPart}@${domain}` } };

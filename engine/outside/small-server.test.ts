@@ -1,6 +1,7 @@
 import { request } from "node:http";
 import { expect, onTestFinished, test } from "vitest";
 import { workedMs } from "../../src/shared/worked-ms";
+import { startMailbox } from "./services";
 import { startWiki } from "./tool-pages";
 
 test("what a tool can't read is refused, and the tool goes on", async () => {
@@ -46,4 +47,20 @@ test("other pages in the browser send a tool nothing, and strangers' bodies have
   });
   await Promise.race(begun);
   expect(await send("{}")).toBe(200);
+});
+
+test("a letter to somebody outside the team is refused, not kept as sent", async () => {
+  const mailbox = await startMailbox(0, "the token", "team.example");
+  onTestFinished(mailbox.close);
+  const ask = async (path: string, init: RequestInit = {}) => {
+    const answer = await fetch(mailbox.url + path, { ...init, headers: { authorization: "Bearer the token" } });
+    return { status: answer.status, content: await answer.json() };
+  };
+  const send = async (to: string) =>
+    (await ask("/internal-send", { method: "POST", body: JSON.stringify({ from: "ines@team.example", to }) })).status;
+  expect(
+    await Promise.all(["Bo@team.example", "bo", "bo@", "bo@other.example", "bo b@team.example"].map(send)),
+  ).toEqual([200, 400, 400, 400, 400]);
+  const { content } = await ask("/messages?address=ines@team.example&folder=sent");
+  expect(content).toMatchObject({ messages: [{ to: "bo@team.example" }] });
 });

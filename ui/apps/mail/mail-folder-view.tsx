@@ -12,8 +12,8 @@ import {
   moveSelectionByKey,
   useDetailSelection,
   useLoaded,
+  useLooksAgain,
   usePaneLayout,
-  useWindowEvents,
 } from "@core";
 import { Mail as Letter, MailOpen } from "lucide-react";
 import { type KeyboardEvent, useRef } from "react";
@@ -52,7 +52,7 @@ export function MailFolderView({ address, folder }: MailFolder) {
     selection.select(target);
     focusSoon(() => document.getElementById(rowId(target)));
   };
-  useWindowEvents({ focus: () => void loaded.reload({ quiet: true }) });
+  useLooksAgain(() => void loaded.reload({ quiet: true }));
 
   return (
     <ListWithDetail
