@@ -36,10 +36,12 @@ export function visitorOf({ tokens, people }: Engine, text: string, tool: string
 export function registerToolSignIn(api: Api, engine: Engine): void {
   const { toolSignIns } = engine;
   api.open("GET /api/auth/tools/authorize", ({ query, request, reply }) => {
-    const { redirect_uri, state } = query({ redirect_uri: z.url().max(2000), state: z.string().max(2000).default("") });
-    const back = new URL(redirect_uri);
-    const tool = toolSignIns.tools.get(back.origin);
+    const short = z.string().max(2000);
+    const { redirect_uri, state } = query({ redirect_uri: short, state: short.default("") });
+    // Compared as it was sent: to read a long host name in foreign letters as an address takes its time.
+    const [, tool] = [...toolSignIns.tools].find(([origin]) => redirect_uri.startsWith(`${origin}/`)) ?? [];
     if (!tool) throw new Refusal(400, "This tool is not known here.");
+    const back = new URL(redirect_uri);
     const person = visitorOf(engine, COOKIE.exec(request.headers.cookie ?? "")?.[1] ?? "", tool);
     back.searchParams.set("state", state);
     if (person) back.searchParams.set("code", toolSignIns.issue(person.name));

@@ -14,13 +14,21 @@ export function countCrumbs(): (length: number) => boolean {
   };
 }
 
-/** What may come on one connection while the engine does something else: so many pieces that are shorter than that. */
-const crumbsOf = { request: { most: 100, shorterThan: 256 }, socket: { most: 200, shorterThan: 64 } };
+/**
+ * What may come on one connection while the engine does something else: so many pieces that are shorter than that, and fewer
+ * with each request when it is a crowd that sends them.
+ */
+const crumbsOf = {
+  request: { most: 100, mostInCrowd: 10, shorterThan: 256 },
+  socket: { most: 200, mostInCrowd: 200, shorterThan: 64 },
+};
+const crowd = 1000;
 
 /** Another one in each turn of the loop. */
-let turn: object | undefined;
-function thisTurn(): object {
-  turn ??= setImmediate(() => (turn = undefined));
+let turn: { crumbs: number } | undefined;
+function thisTurn() {
+  if (!turn) setImmediate(() => (turn = undefined));
+  turn ??= { crumbs: 0 };
   return turn;
 }
 
@@ -33,11 +41,13 @@ export function endFloodOfCrumbs(connection: Socket, kind: () => keyof typeof cr
   let count = 0;
   let countedIn: object | undefined;
   connection.push = (piece: Buffer | null, encoding) => {
-    const { most, shorterThan } = crumbsOf[kind()];
+    const { most, mostInCrowd, shorterThan } = crumbsOf[kind()];
     if (piece && piece.length < shorterThan) {
-      if (countedIn !== thisTurn() && !connection.readableLength) count = 0;
-      countedIn = thisTurn();
-      if (++count > most) connection.destroy();
+      const now = thisTurn();
+      if (countedIn !== now && !connection.readableLength) count = 0;
+      countedIn = now;
+      now.crumbs++;
+      if (++count > (now.crumbs > crowd ? mostInCrowd : most)) connection.destroy();
     }
     return push.call(connection, piece, encoding);
   };
