@@ -58,6 +58,9 @@ export const refusedOutcome = ({ status }: Approval): ToolOutcome => ({
   isError: true,
 });
 
+/** In bytes. Pages get all that waits at once. */
+const mostWaiting = 4 * 2 ** 20;
+
 const placeOf = ({ channel_id, conversation_id }: Approval) => channel_id ?? conversation_id ?? "";
 
 /** Tool calls that wait for a person's decision. */
@@ -144,6 +147,16 @@ export class Approvals {
   /** Those that a person's own wishes led to, oldest first. */
   pendingOf(personId: string): Approval[] {
     return this.findPending("approvals_of_person", "data ->> 'principal_id' = ?", personId);
+  }
+
+  /** Whether so much waits already of what a person's wishes led to, or of what nobody wished for. */
+  areTooMany(personId: string | null): boolean {
+    const { size } = this.engine.store.get<{ size: number | null }>(
+      `SELECT sum(octet_length(data)) AS size FROM records INDEXED BY approvals_of_person
+       WHERE kind = 'approval' AND data ->> 'status' = 'pending' AND data ->> 'principal_id' IS ?`,
+      personId,
+    ) ?? { size: 0 };
+    return (size ?? 0) > mostWaiting;
   }
 
   isNeeded(agentId: string, toolName: string, args: Record<string, unknown>): boolean {

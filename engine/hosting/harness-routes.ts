@@ -1,6 +1,7 @@
 import { z } from "zod";
 import { tools } from "../agents/tools";
 import { type Api, type Asked, bearerOf } from "../core/api";
+import { unitsIn } from "../core/limits/person-allowances";
 import { serveTools, ToolFailure } from "../core/mcp-server";
 import { notAllowed, notFound, Refusal, signedOut } from "../core/refusal";
 import { isExpired } from "../core/tokens";
@@ -114,9 +115,12 @@ export function registerHarness(api: Api, engine: Engine): void {
         inputSchema: { type: "object" },
         async call(args) {
           const letters = leastOfCall + lettersOf(args);
-          // Before the stage shows and keeps it.
-          if (turn.calls + letters > longestCalls) throw new ToolFailure("This was too much for one turn. Finish it.");
+          const units = unitsIn(letters);
+          // Before the stage shows and keeps it; some calls outlive their turn.
+          if (turn.calls + letters > longestCalls || engine.sending.waitOf(turn.agent.id, units))
+            throw new ToolFailure("This was too much for one turn. Finish it.");
           turn.calls += letters;
+          engine.sending.take(turn.agent.id, units);
           const outcome = await turn.stage.callTool(name, z.record(z.string(), z.unknown()).catch({}).parse(args));
           turn.calls += lettersOf(outcome.result);
           if (outcome.isError) throw new ToolFailure(String(outcome.result));

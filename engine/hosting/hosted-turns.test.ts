@@ -1,5 +1,6 @@
 import { setTimeout as delay } from "node:timers/promises";
 import { expect, test, vi } from "vitest";
+import { newId } from "../core/ids";
 import type { RunningEngine } from "../index";
 import { openSample, signIn, TestClient, userMessage, wordsOf } from "../test-client";
 
@@ -72,26 +73,47 @@ test("an agent on somebody's machine answers from there, with the workspace's to
   expect((await relay.post(url, call)).status).toBe(401);
 });
 
+/** Begins a turn, and calls the workspace's tools in it; told is what went wrong. */
+async function openTurn(ada: TestClient, { ask, next }: Awaited<ReturnType<typeof openHost>>["host"]) {
+  await ask("/turns/next");
+  const replying = ada.chat("stockroom", { conversationId, messages: [userMessage(newId("q"), "Do it")] });
+  const turn = await next();
+  const { ticket, url } = (await ask(`/turns/${turn.id}/relay`)).body.relay;
+  const relay = new TestClient("", ticket);
+  return {
+    async call(name: string, args: object): Promise<string> {
+      const { body } = await relay.post(url, { id: 1, method: "tools/call", params: { name, arguments: args } });
+      return body.result.isError ? body.result.content[0].text : "";
+    },
+    async end() {
+      await ask(`/turns/${turn.id}/complete`, { content: "Done." });
+      await replying;
+    },
+  };
+}
+const long = "a".repeat(900_000);
+
 test("calls of one turn hold only so much, and its message little of that", async () => {
   const { ada, host } = await openHost(await openSample());
-  await host.ask("/turns/next");
-  const replying = ada.chat("stockroom", { conversationId, messages: [userMessage("q1", "Read everything")] });
-  const turn = await host.next();
-  const { ticket, url } = (await host.ask(`/turns/${turn.id}/relay`)).body.relay;
-  const relay = new TestClient("", ticket);
-  const call = async (station: string) => {
-    const params = { name: "read_station", arguments: { station } };
-    const { body } = await relay.post(url, { jsonrpc: "2.0", id: 1, method: "tools/call", params });
-    return body.result.isError === true;
-  };
-  const refusals: boolean[] = [];
-  while (refusals.length < 5) refusals.push(await call("a".repeat(900_000)));
-  expect(refusals).toEqual([false, false, true, true, true]);
-  expect(await call("Kellerweg")).toBe(false);
-  await host.ask(`/turns/${turn.id}/complete`, { content: "Read." });
-  await replying;
+  const turn = await openTurn(ada, host);
+  const failures: string[] = [];
+  while (failures.length < 4) failures.push(await turn.call("read_station", { station: long }));
+  expect(failures.map((text) => text.slice(0, 17))).toEqual(["", "", "This was too much", "This was too much"]);
+  expect(await turn.call("read_station", { station: "Kellerweg" })).toBe("");
+  await turn.end();
   const { messages } = (await ada.get(`/api/conversations/${conversationId}/messages`)).body;
   expect(JSON.parse(messages.at(-1).tool_calls)).toMatchObject([{ args: { station: "Kellerweg" } }]);
+});
+
+test("calls that wait for leave hold only so much, also when their turns have ended", async () => {
+  const { ada, host } = await openHost(await openSample());
+  const first = await openTurn(ada, host);
+  const waiting = (await ada.pendingApprovals()).length;
+  for (let calls = 0; calls < 3; calls++) void first.call("send_sms", { text: long }).catch(() => {});
+  await expect.poll(async () => (await ada.pendingApprovals()).length).toBe(waiting + 3);
+  await first.end();
+  const second = await openTurn(ada, host);
+  expect(await second.call("send_sms", { text: "Frost tonight" })).toMatch("So much waits");
 });
 
 test("a reply that takes longer than the conversation stays open comes later", async () => {

@@ -58,6 +58,24 @@ test("a sandboxed frame that never rests holds up neither the page nor another s
   }
 });
 
+test("a frame and its worker that talk to the console without rest don't cut the page off from its host", async () => {
+  const desk = startTestShell();
+  try {
+    const talk = `for (;;) { console.log("x".repeat(1000)); globalThis.reportError("x".repeat(1000)); }`;
+    desk.page(
+      "frame.html",
+      `<script>new Worker(URL.createObjectURL(new Blob([\`${talk}\`]))); setTimeout(() => { ${talk} })</script>`,
+    );
+    const window = await desk.open(
+      desk.page("page.html", `<iframe sandbox="allow-scripts" src="frame.html"></iframe>`),
+    );
+    await delay(3000);
+    expect(await Promise.race([inPage(window, "'heard'"), delay(3000)])).toBe("heard");
+  } finally {
+    await desk.end();
+  }
+});
+
 test.runIf(process.platform === "linux")(
   "a page that crashes comes back, and nothing of its memory is kept",
   async () => {

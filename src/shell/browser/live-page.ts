@@ -65,6 +65,18 @@ export class LoadError extends Error {
 /** No page here speaks to others directly, and what it would send for that passes every guard and content policy. */
 const WITHOUT_DIRECT_CONNECTIONS = `for (const name of ["RTCPeerConnection", "webkitRTCPeerConnection"]) delete globalThis[name];`;
 
+/**
+ * What frames and workers say to the console goes through the browser, which a loop without end would cut off from its host.
+ * Nobody needs more of it than this.
+ */
+const WITH_FEW_WORDS = `{
+  let left = 1000;
+  for (const [owner, name] of [...Object.keys(console).map((name) => [console, name]), [globalThis, "reportError"]]) {
+    const say = owner[name];
+    if (typeof say === "function") owner[name] = (...words) => (left-- > 0 ? say(...words) : undefined);
+  }
+}`;
+
 const QUESTION_STANDS_AFTER_MS = 400;
 
 /** The browser would lay a script's text over everything in the window, the host's questions too. No page here uses that. */
@@ -226,6 +238,7 @@ export class LivePage {
     const files = "file:*";
     await Promise.all([
       this.holdChildren(worker),
+      worker.send("Runtime.evaluate", { expression: WITH_FEW_WORDS }),
       worker.send("Network.enable"),
       // Browsers know the one list or the other, by their age.
       worker.send("Network.setBlockedURLs", { urls: [files], urlPatterns: [{ urlPattern: files, block: true }] }),
@@ -245,7 +258,7 @@ export class LivePage {
       session.send("Page.enable"),
       session.send("Runtime.enable"),
       session.send("Page.addScriptToEvaluateOnNewDocument", {
-        source: WITHOUT_DIRECT_CONNECTIONS,
+        source: WITHOUT_DIRECT_CONNECTIONS + (session === this.session ? "" : WITH_FEW_WORDS),
         // A frame with a process of its own has its document by now.
         runImmediately: true,
       }),
