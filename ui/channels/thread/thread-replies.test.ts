@@ -36,6 +36,21 @@ it("lays what came live over the replies of the page", () => {
   expect(replies[1]?.reactions?.[0]?.emoji).toBe("👀");
 });
 
+it("shows the text that was changed last when changes were missed", () => {
+  const changed = (id: string, hour: number) =>
+    reply(id, 1, { content: `at ${hour}`, editedAt: `2026-03-02T1${hour}:00:00.000Z` });
+  const replies = mergeThreadReplies({
+    rootId: "root",
+    fetched: [changed("missed", 2), changed("heard", 1), changed("missed the second", 2)],
+    live: [changed("missed", 1), changed("heard", 2)],
+    seenLive: new Set(["missed", "heard"]),
+    deletedIds: new Set(),
+    editsByMessage: new Map([["missed the second", { content: "at 1", editedAt: "2026-03-02T11:00:00.000Z" }]]),
+    reactionsByMessage: new Map(),
+  });
+  expect(replies.map(({ content }) => content)).toEqual(["at 2", "at 2", "at 2"]);
+});
+
 it("knows whether replies are missing, whatever was loaded before", () => {
   const thread = Array.from({ length: 260 }, (_, index) => reply(`r${index}`, 0));
   const newest = (count: number) => thread.slice(0, count).slice(-100);

@@ -18,6 +18,12 @@ export interface ThreadSources extends MessageNews {
 export const liveReplies = (live: ChannelMessage[], rootId: string): ChannelMessage[] =>
   live.filter((message) => message.parentId === rootId);
 
+/** The text that was changed last: whoever listens may have missed a change, and a page may be older than what was heard. */
+function lastText(page: Partial<ChannelMessage> = {}, heard: Partial<ChannelMessage> = {}): Partial<ChannelMessage> {
+  const { content, editedAt } = (page.editedAt ?? "") > (heard.editedAt ?? "") ? page : heard;
+  return editedAt ? { content, editedAt } : {};
+}
+
 const byTime = (a: ChannelMessage, b: ChannelMessage) =>
   a.createdAt < b.createdAt ? -1 : Number(a.createdAt > b.createdAt);
 
@@ -31,9 +37,12 @@ export function mergeThreadReplies(sources: ThreadSources): ChannelMessage[] {
   const replies = new Map<string, ChannelMessage>();
   for (const reply of fetched) {
     const isGone = deletedIds.has(reply.id) || (seenLive.has(reply.id) && !liveIds.has(reply.id));
-    if (!isGone) replies.set(reply.id, { ...reply, ...editsByMessage.get(reply.id) });
+    if (!isGone) replies.set(reply.id, { ...reply, ...lastText(reply, editsByMessage.get(reply.id)) });
   }
-  for (const reply of live) replies.set(reply.id, { ...replies.get(reply.id), ...reply });
+  for (const reply of live) {
+    const known = replies.get(reply.id);
+    replies.set(reply.id, { ...known, ...reply, ...lastText(known, reply) });
+  }
   const shown = Array.from(replies.values(), (reply) => {
     const reactions = reactionsByMessage.get(reply.id);
     return reactions ? { ...reply, reactions } : reply;

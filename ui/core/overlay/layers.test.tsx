@@ -70,6 +70,25 @@ describe("layers", () => {
     expect(document.activeElement).toBe(button("Settings"));
   });
 
+  it("gives the focus back when the window loses it, and leaves it where somebody put it", async () => {
+    render(
+      <>
+        <MenuButton name="Font" />
+        <input aria-label="Search" />
+      </>,
+    );
+    await userEvent.click(button("Font"));
+    fireEvent.blur(window);
+    expect(screen.queryByRole("menu")).toBeNull();
+    expect(document.activeElement).toBe(button("Font"));
+
+    await userEvent.click(button("Font"));
+    screen.getByLabelText("Search").focus();
+    fireEvent.blur(window);
+    expect(screen.queryByRole("menu")).toBeNull();
+    expect(document.activeElement).toBe(screen.getByLabelText("Search"));
+  });
+
   it("is not thrown away with what stands in its form by a press beside it", async () => {
     const form = (
       <form>

@@ -106,6 +106,8 @@ export function OverlayLayer(props: OverlayLayerProps) {
     const leave = new AbortController();
     const { signal } = leave;
     const dismiss = () => close(false);
+    // Nobody went elsewhere on the page, so the keyboard goes on where it was.
+    const withdraw = () => close(content.current?.contains(document.activeElement) === true);
     const onPress = ({ target }: MouseEvent) => {
       const { ignoreSelector } = latest.current;
       const inside = target instanceof Node && content.current?.contains(target);
@@ -113,8 +115,8 @@ export function OverlayLayer(props: OverlayLayerProps) {
       if (!inside && !ignored && isFront(close)) dismiss();
     };
     window.addEventListener("mousedown", onPress, { capture: true, signal });
-    window.addEventListener("resize", dismiss, { signal });
-    window.addEventListener("blur", dismiss, { signal });
+    window.addEventListener("resize", withdraw, { signal });
+    window.addEventListener("blur", withdraw, { signal });
     return () => leave.abort();
   }, [modal, close, content]);
 
