@@ -8,6 +8,8 @@ import { elapsed } from "../clock";
 const [longestWait, whileMs] = [500, 250];
 /** So many are listened to in one turn of the loop. */
 const mostInTurn = 10;
+/** In a crowd of more than this that comes again and again the newest are heard first, so that nobody waits for all of it. */
+const crowd = 100;
 
 /** With more of them outside, those who came first would be sent away before anybody heard them. */
 const mostOutside = 3000;
@@ -44,8 +46,7 @@ export function doorOf(server: Server): Door {
     while (waiting.length) {
       await afterNewcomers();
       for (let heard = 0; heard < mostInTurn; ) {
-        // The newest first: in a crowd that comes again and again nobody waits for all of it.
-        const socket = waiting.pop();
+        const socket = waiting.length > crowd ? waiting.pop() : waiting.shift();
         if (!socket) break;
         outside--;
         // Whoever has hung up by now has no address any more.
