@@ -8,7 +8,10 @@ import { elapsed } from "../clock";
 const [longestWait, whileMs] = [500, 250];
 /** So many are listened to in one turn of the loop. */
 const mostInTurn = 10;
-/** In a crowd of more than this that comes again and again the newest are heard first, so that nobody waits for all of it. */
+/**
+ * In a crowd of more than this that comes again and again every other one heard is the newest, so that most wait for nobody
+ * and none for ever.
+ */
 const crowd = 100;
 
 /** With more of them outside, those who came first would be sent away before anybody heard them. */
@@ -46,7 +49,7 @@ export function doorOf(server: Server): Door {
     while (waiting.length) {
       await afterNewcomers();
       for (let heard = 0; heard < mostInTurn; ) {
-        const socket = waiting.length > crowd ? waiting.pop() : waiting.shift();
+        const socket = waiting.length > crowd && heard % 2 ? waiting.pop() : waiting.shift();
         if (!socket) break;
         outside--;
         // Whoever has hung up by now has no address any more.

@@ -5,10 +5,11 @@ import { TestClock } from "../../test-clock";
 import { askEngine } from "./ask-engine";
 
 it("has the whole of an answer that comes slowly, and not one that stops", async () => {
+  let text = "";
   const server = createServer(async (request, response) => {
     for (const letter of "frost") {
       response.write(letter);
-      await new Promise((resolve) => setTimeout(resolve, 20));
+      while (!text.endsWith(letter)) await new Promise((resolve) => setTimeout(resolve, 10));
     }
     if (request.url === "/slow") response.end();
   });
@@ -16,7 +17,6 @@ it("has the whole of an answer that comes slowly, and not one that stops", async
   onTestFinished(() => void server.close().closeAllConnections());
   const base = `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
   const clock = new TestClock();
-  let text = "";
   const read = async ({ body }: Response) => {
     text = "";
     for await (const piece of body?.pipeThrough(new TextDecoderStream()) ?? []) {
