@@ -17,7 +17,7 @@ const bearers: { [path: string]: string | undefined } = {};
 const server = createServer((request, response) => {
   if (request.url?.startsWith("/picture/")) {
     const type = request.url.slice("/picture/".length);
-    response.writeHead(200, { "content-type": type }).end(type === "image/gif" ? DOT : picture);
+    response.writeHead(200, { "content-type": type }).end(pictures[type]);
     return;
   }
   if (request.method !== "OPTIONS") bearers[request.url ?? ""] = request.headers.authorization;
@@ -140,11 +140,27 @@ test.each([
 });
 
 const picture = `<svg xmlns="http://www.w3.org/2000/svg"/>`;
-const DOT = Buffer.from("R0lGODlhAQABAIAAAAAAAP///yH5BAEAAAAALAAAAAABAAEAAAIBRAA7", "base64");
+/** A small one that is drawn so many times over. */
+const jpeg = (passes: number) =>
+  Buffer.concat([
+    Buffer.from(
+      "/9j/2wBDAAEBAQEBAQEBAQEBAQEBAQEBAQEBAQEBAQEBAQEBAQEBAQEBAQEBAQEBAQEBAQEBAQEBAQEBAQEBAQEBAQEBAQH/wgALCAAIAAgBAREA/8QAFAABAAAAAAAAAAAAAAAAAAAAAP/EACIQAAAADwAAAAAAAAAAAAAAAODQwLCgkIBwYFBAMCAQAP/aAAgBAQAAAAAA/9oACAEBAAE/Ae8=",
+      "base64",
+    ),
+    ...Array(passes).fill(Buffer.from("/9oACAEBAAE/EO8=", "base64")),
+    Buffer.from([255, 0xd9]),
+  ]);
+const pictures: { [type: string]: Buffer | string } = {
+  "image/svg+xml": picture,
+  "image/jpeg": jpeg(9),
+  "image/png": jpeg(200),
+};
 
-test("shows pictures from elsewhere, but none that the page would have to draw shape by shape", async () => {
+test("shows pictures from elsewhere, but none that the page would have to draw shape by shape or without end", async () => {
   const { address: silent, end } = await foreignHost();
-  const addresses = [`${origin}/picture/image/gif`, `${origin}/picture/image/svg+xml`, `${silent}a.png`];
+  const addresses = ["jpeg", "svg+xml", "png"]
+    .map((type) => `${origin}/picture/image/${type}`)
+    .concat(`${silent}a.png`);
   const outcomes = addresses.map((address) =>
     inPage(
       window,
@@ -153,7 +169,7 @@ test("shows pictures from elsewhere, but none that the page would have to draw s
       }).then(() => "shown", () => "broken")`,
     ),
   );
-  expect(await Promise.all(outcomes)).toEqual(["shown", "broken", "broken"]);
+  expect(await Promise.all(outcomes)).toEqual(["shown", "broken", "broken", "broken"]);
   end();
 });
 

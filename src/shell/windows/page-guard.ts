@@ -5,6 +5,7 @@ import type { OpenedPage } from "../browser/browser-process";
 import type { DevToolsSession } from "../browser/devtools";
 import { letFail, type SessionSetup } from "../browser/live-page";
 import type { PagePolicy } from "../types";
+import { passOnPicture } from "./pass-on-picture";
 
 export interface PageBearer {
   baseUrl: string;
@@ -60,13 +61,17 @@ export class PageGuard {
     return guarded;
   }
 
+  private isOfService({ url }: Protocol.Network.Request): boolean {
+    const { service } = this.policy;
+    return service !== undefined && url.startsWith(`${service}/`);
+  }
+
   /**
    * The browser asks a service for leave before most requests, and goes on waiting for the answer when the page has given up.
    * Where connections die without a word, a few such questions would hold all that the browser allows for the service.
    */
   private giveLeave(session: DevToolsSession, { requestId, request }: Protocol.Fetch.RequestPausedEvent): boolean {
-    const { service } = this.policy;
-    if (request.method !== "OPTIONS" || !service || !request.url.startsWith(`${service}/`)) return false;
+    if (request.method !== "OPTIONS" || !this.isOfService(request)) return false;
     const headers = new Headers(request.headers);
     const responseHeaders = [
       { name: "Access-Control-Allow-Origin", value: "*" },
@@ -85,7 +90,9 @@ export class PageGuard {
       if (responseHeaders) {
         const isSvg = responseHeaders.some(({ name, value }) => /^content-type$/i.test(name) && /svg/i.test(value));
         if (isSvg) letFail(session.send("Fetch.failRequest", { requestId, errorReason: "BlockedByResponse" }));
-        else letFail(session.send("Fetch.continueResponse", { requestId }));
+        // The page itself reads those of its service.
+        else if (this.isOfService(request)) letFail(session.send("Fetch.continueResponse", { requestId }));
+        else letFail(passOnPicture(session, event));
         return;
       }
       const isMainFrame = frameId === this.page.targetId;

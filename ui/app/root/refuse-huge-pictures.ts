@@ -1,6 +1,8 @@
 import { LARGE_PICTURE } from "@core";
-import { isAnimated } from "./is-animated";
+import { pictureKind } from "./picture-kind";
 
+/** In pixels. Whatever is smaller is drawn at once. */
+const SMALL = 128 * 128;
 /** As many pixels as a usual screen has. */
 const SCREEN = 1920 * 1080;
 
@@ -10,17 +12,13 @@ const LIMITS = {
   still: { free: LARGE_PICTURE, alone: 150_000_000, together: 600_000_000 },
   /** Drawn anew for each of its frames, and the window waits for it each time. */
   animated: { free: 100_000, alone: 10_000_000, together: 10_000_000 },
+  /** It is drawn over itself for as long as its maker likes. */
+  endless: { free: 0, alone: 0, together: 0 },
   /** It may be animated, but most are not: previews of links, now and then a photo. */
   unknown: { free: SCREEN, alone: 13_000_000, together: 13_000_000 },
 };
 
 type Kind = keyof typeof LIMITS;
-
-async function kindOf(address: string): Promise<Kind> {
-  const answer = await isAnimated(address);
-  if (answer === null) return "unknown";
-  return answer ? "animated" : "still";
-}
 
 /**
  * A file of some kilobytes can hold a picture that takes gigabytes and half a minute to draw, during which the page stands
@@ -34,23 +32,23 @@ export function refuseHugePictures(): void {
       .map((picture) => accepted.get(picture))
       .reduce((sum, other) => sum + (other?.kind === kind ? other.pixels : 0), 0);
   const weighed = new WeakSet<Event>();
-  const readings = new Set<Promise<Kind>>();
+  const readings = new Set<Promise<unknown>>();
   const weigh = async (event: Event) => {
     const { target: picture } = event;
     if (!(picture instanceof HTMLImageElement) || weighed.has(event)) return;
     accepted.delete(picture);
     const pixels = picture.naturalWidth * picture.naturalHeight;
-    if (pixels <= LIMITS.animated.free) return;
-    // Nobody hears that a large one is there, and so it isn't drawn, before it is known to fit.
-    const isHeldBack = pixels > SCREEN;
-    if (isHeldBack) event.stopPropagation();
+    if (pixels <= SMALL) return;
+    // Nobody hears that it is there, and so it isn't drawn, before it is known to fit.
+    event.stopPropagation();
     const { src } = picture;
-    const reading = kindOf(src);
-    if (isHeldBack) readings.add(reading);
-    const kind = await reading;
+    const reading = pictureKind(src);
+    const isLarge = pixels > SCREEN;
+    if (isLarge) readings.add(reading);
+    const kind = (await reading) ?? "unknown";
     readings.delete(reading);
     // Drawing one holds up the reading of the next.
-    if (isHeldBack) await Promise.all(readings);
+    if (isLarge) await Promise.all(readings);
     if (!picture.isConnected || picture.src !== src) return;
     const { free, alone, together } = LIMITS[kind];
     if (pixels > free) {
@@ -61,7 +59,6 @@ export function refuseHugePictures(): void {
       }
       accepted.set(picture, { kind, pixels });
     }
-    if (!isHeldBack) return;
     const load = new Event("load");
     weighed.add(load);
     picture.dispatchEvent(load);

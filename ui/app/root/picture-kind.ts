@@ -1,4 +1,7 @@
 import { API_BASE, bytesOfDataUrl, fileBehind, perUser } from "@core";
+import { isEndlessJpeg } from "@shared/endless-jpeg";
+
+export type PictureKind = "still" | "animated" | "endless";
 
 const LONGEST_READING = 5000;
 
@@ -35,32 +38,46 @@ function isAnimatedPng(beginning: DataView, text: string): boolean | null {
   return null;
 }
 
-async function readKind(address: string): Promise<boolean | null> {
+/** Cameras write much before the picture itself; few have to be read to their end. */
+async function isEndless(address: string, beginning: Uint8Array): Promise<boolean> {
+  let answer = isEndlessJpeg(beginning);
+  for (const most of [8 * BEGINNING, undefined]) {
+    if (answer !== null) break;
+    const more = await contentOf(address, most);
+    answer = more && isEndlessJpeg(new Uint8Array(await more.arrayBuffer()));
+  }
+  return answer ?? false;
+}
+
+const kindOf = (isAnimated: boolean): PictureKind => (isAnimated ? "animated" : "still");
+
+async function readKind(address: string): Promise<PictureKind | null> {
   const part = await contentOf(address, BEGINNING);
   if (!part) return null;
   const beginning = await part.slice(0, BEGINNING).arrayBuffer();
   const text = new TextDecoder("latin1").decode(beginning);
   const type = BEGINNINGS.find(([, pattern]) => pattern.test(text))?.[0];
-  if (!type) return false;
+  if (!type) return (await isEndless(address, new Uint8Array(beginning))) ? "endless" : "still";
   const answer = type === "image/png" ? isAnimatedPng(new DataView(beginning), text) : null;
-  if (answer !== null) return answer;
+  if (answer !== null) return kindOf(answer);
   const whole = part.size === BEGINNING ? await contentOf(address) : part;
   if (!whole) return null;
   const decoder = new ImageDecoder({ type, data: whole.stream() });
   try {
     await decoder.completed;
     await decoder.tracks.ready;
-    return decoder.tracks.selectedTrack?.animated ?? null;
+    const { selectedTrack } = decoder.tracks;
+    return selectedTrack && kindOf(selectedTrack.animated);
   } finally {
     decoder.close();
   }
 }
 
 /** Of the engine's pictures, so that they show at once when their reader comes back to them. */
-const known = perUser(new Map<string, boolean>());
+const known = perUser(new Map<string, PictureKind>());
 
 /** Null where the page can't tell, as for pictures from elsewhere. */
-export async function isAnimated(address: string): Promise<boolean | null> {
+export async function pictureKind(address: string): Promise<PictureKind | null> {
   const answer = known.get(address) ?? (await readKind(address).catch(() => null));
   if (answer !== null && address.startsWith("http")) known.set(address, answer);
   return answer;

@@ -1,15 +1,15 @@
 import { expect, it } from "vitest";
-import { isAnimated } from "./is-animated";
+import { pictureKind } from "./picture-kind";
 
 it.each([
-  ["IDAT", false],
-  ["acTL", true],
+  ["IDAT", "still"],
+  ["acTL", "animated"],
 ])(
   "tells by the beginning of a picture with %s that is on its way, and reads none of the rest",
   async (part, answer) => {
     const png = `\x89PNG\r\n\x1a\n\0\0\0\x04IHDR12345678\0\0\0\x00${part}`;
     const address = `data:image/png;base64,${btoa(png.padEnd(60_000))}`;
-    expect(await isAnimated(address)).toBe(answer);
-    expect(await isAnimated(`${address}, of which nobody could read this`)).toBe(answer);
+    expect(await pictureKind(address)).toBe(answer);
+    expect(await pictureKind(`${address}, of which nobody could read this`)).toBe(answer);
   },
 );

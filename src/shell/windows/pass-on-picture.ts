@@ -1,0 +1,40 @@
+import type { Protocol } from "puppeteer-core";
+import { isEndlessJpeg } from "../../shared/endless-jpeg";
+import type { DevToolsSession } from "../browser/devtools";
+
+/** In bytes. */
+const [MOST, PIECE] = [32 * 2 ** 20, 2 ** 20];
+
+/** All of a response, or null when it is longer than any picture. */
+async function contentOf(session: DevToolsSession, requestId: string): Promise<Buffer | null> {
+  const { stream: handle } = await session.send("Fetch.takeResponseBodyAsStream", { requestId });
+  const pieces: Buffer[] = [];
+  for (let length = 0; length <= MOST; ) {
+    const { data, base64Encoded, eof } = await session.send("IO.read", { handle, size: PIECE });
+    const piece = Buffer.from(data, base64Encoded ? "base64" : "utf8");
+    pieces.push(piece);
+    length += piece.length;
+    if (eof) return Buffer.concat(pieces);
+  }
+  return null;
+}
+
+/**
+ * Gives a page a picture from elsewhere, whose content it can't read, unless that would stop it: a JPEG of some kilobytes can
+ * take minutes to be drawn.
+ */
+export async function passOnPicture(session: DevToolsSession, event: Protocol.Fetch.RequestPausedEvent): Promise<void> {
+  const { requestId, responseStatusCode = 200, responseHeaders = [] } = event;
+  // Others have no content, as those that lead to another address.
+  if (responseStatusCode !== 200) return session.send("Fetch.continueResponse", { requestId });
+  const content = await contentOf(session, requestId).catch(() => null);
+  if (!content || isEndlessJpeg(content))
+    return session.send("Fetch.failRequest", { requestId, errorReason: "BlockedByResponse" });
+  await session.send("Fetch.fulfillRequest", {
+    requestId,
+    responseCode: responseStatusCode,
+    // It is no longer packed.
+    responseHeaders: responseHeaders.filter(({ name }) => !/^content-(encoding|length)$/i.test(name)),
+    body: content.toString("base64"),
+  });
+}
