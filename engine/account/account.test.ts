@@ -100,7 +100,7 @@ test("web pages that try many passwords lock nobody's client out, nor a person w
   const guess = (at: number) =>
     new TestClient(engine.url).post(
       "/api/auth/login",
-      { email: "bo@test.example", password: `guess ${at}` },
+      { email: `${" ".repeat(at)}bo@test.example`, password: `guess ${at}` },
       { Origin: "https://elsewhere.example" },
     );
   const tries = await Promise.all(Array.from({ length: 40 }, (_, at) => guess(at)));

@@ -24,9 +24,14 @@ export interface Guess {
   hash: string | null;
 }
 
-/** Pages in a browser say where they come from, the client does not: whatever they try, it can sign in. */
-export const guesserOf = ({ headers }: FastifyRequest, email: string): string =>
-  headers.origin === undefined ? email : `page ${email}`;
+/**
+ * Pages in a browser say where they come from, the client does not: whatever they try, it can sign in. However the address
+ * of an account is written, it is the same one.
+ */
+export function guesserOf({ headers }: FastifyRequest, email: string): string {
+  const account = email.trim().toLowerCase();
+  return headers.origin === undefined ? account : `page ${account}`;
+}
 
 /** Any page in a browser on this computer can try passwords here, so wrong ones are counted for each account. */
 export class Guesses {
@@ -42,8 +47,7 @@ export class Guesses {
 
   /** Says whether the password was right. Those of an address without an account count too, or they would tell it apart. */
   async check({ name, password, hash }: Guess, matches: () => Promise<boolean>): Promise<boolean> {
-    const shortName = name.trim().toLowerCase();
-    const known = this.names.get(shortName) ?? { allowance: new Allowance(burst, perSecond), wrong: [] };
+    const known = this.names.get(name) ?? { allowance: new Allowance(burst, perSecond), wrong: [] };
     const digest = createHmac("sha256", this.key)
       .update(JSON.stringify([hash, password]))
       .digest("base64");
@@ -54,8 +58,8 @@ export class Guesses {
     const line = this.waiting[hash === null ? "none" : "account"];
     if (line.length >= this.mostWaiting)
       throw new Refusal(429, "Too many people sign in at this moment. Try again in a minute.");
-    this.names.delete(shortName);
-    this.names.set(shortName, known);
+    this.names.delete(name);
+    this.names.set(name, known);
     const [oldest] = this.names.keys();
     if (this.names.size > mostNames && oldest !== undefined) this.names.delete(oldest);
     // Before it is known: of many at once, all would else be allowed.
