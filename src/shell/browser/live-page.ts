@@ -26,6 +26,7 @@ interface LivePageEvents {
   strayed: string;
   "document-started": undefined;
   loaded: undefined;
+  crashed: undefined;
   request: BridgeRequest;
   popup: string;
   /** Its user asked to close the window, and the page stayed. */
@@ -201,7 +202,10 @@ export class LivePage {
     session.on("Runtime.consoleAPICalled", (event) => this.events.emit("console", consoleEntry(event)));
     session.on("Runtime.exceptionThrown", (event) => this.events.emit("console", exceptionEntry(event)));
     // A page whose process died starts anew at its address.
-    session.on("Inspector.targetCrashed", () => letFail(session.send("Page.reload")));
+    session.on("Inspector.targetCrashed", () => {
+      letFail(session.send("Page.reload"));
+      this.events.emit("crashed", undefined);
+    });
   }
 
   /**

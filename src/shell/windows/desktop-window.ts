@@ -178,6 +178,13 @@ export class DesktopWindow implements ShellWindow {
     live.events.on("request", (request) => this.around.answer(this, request));
     live.events.on("popup", (url) => this.popupAsked(url));
     live.events.on("close-refused", () => this.hide());
+    live.events.on("crashed", () => {
+      const stopWaiting = live.events.on("document-started", () => {
+        stopWaiting();
+        // The browser gives the keyboard to the page that comes back only when the window comes to the front anew.
+        if (this.hasFocus) this.opened?.frame.bringToFront();
+      });
+    });
     live.events.on("strayed", (url) => {
       this.options.policy.onNavigationRefused?.(url);
       letFail(this.navigate(live, this.page.address()));

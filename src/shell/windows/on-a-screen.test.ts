@@ -140,6 +140,30 @@ test.runIf(hasManager)("a window that is closed while it is minimised comes back
   await isBright();
 });
 
+test.runIf(hasManager)(
+  "a page that crashes while its user types has the keyboard again, and takes it from nobody",
+  async () => {
+    const open = (name: string) =>
+      desk.open(desk.page(name, `<input autofocus><script>born = performance.timeOrigin</script>`));
+    const behind = await open("behind.html");
+    const front = await open("front.html");
+    const hasKeys = (window: ShellWindow) => inPage<boolean>(window, "document.hasFocus()");
+    await eventually(async () => expect([await hasKeys(front), await hasKeys(behind)]).toEqual([true, false]));
+    for (const window of [front, behind]) {
+      const born = await inPage(window, "born");
+      sessionOf(window)
+        .send("Page.crash")
+        .catch(() => {});
+      await eventually(async () => expect(await inPage(window, "born")).not.toBe(born));
+      await eventually(async () => expect([await hasKeys(front), await hasKeys(behind)]).toEqual([true, false]));
+    }
+    await delay(1000);
+    expect([await hasKeys(front), await hasKeys(behind)]).toEqual([true, false]);
+    behind.destroy();
+    front.destroy();
+  },
+);
+
 test.runIf(hasScreen)("a display that comes back can show the window again; without one the program ends", async () => {
   const main = await desk.open(desk.page("main.html", "main"));
   const quit = vi.fn();
