@@ -58,7 +58,9 @@ function Segment({ segment, messageId, status, isEnd }: SegmentProps) {
   const openTask = useContext(ChatOpenTaskContext);
   switch (segment.kind) {
     case "text":
-      return <AssistantText text={segment.part.text} streaming={isEnd && status.type === "running"} />;
+      return (
+        <AssistantText text={segment.part.text} messageId={messageId} streaming={isEnd && status.type === "running"} />
+      );
     case "card":
       return <ToolPart part={segment.part} reply={status} />;
     case "calls":

@@ -11,11 +11,12 @@ const areRichBlocksOff = () => localStore.get("qor.chat.richBlocks") === "off";
 
 export interface AssistantTextProps {
   text: string;
+  messageId: string;
   /** More of it is on its way. */
   streaming: boolean;
 }
 
-export const AssistantText = memo(function AssistantText({ text, streaming }: AssistantTextProps) {
+export const AssistantText = memo(function AssistantText({ text, messageId, streaming }: AssistantTextProps) {
   const thread = useChatThread();
   const openTask = useContext(ChatOpenTaskContext);
   const openArtifact = useContext(ChatOpenArtifactContext);
@@ -35,6 +36,7 @@ export const AssistantText = memo(function AssistantText({ text, streaming }: As
       content={shown}
       onTaskOpen={openTask ?? undefined}
       onOpenArtifact={openArtifact}
+      messageId={messageId}
       onBlockAction={onBlockAction}
       hideSaveOverlay
     />

@@ -1,4 +1,4 @@
-import { Button, Field, Labelled, Select, writeOn } from "@core";
+import { Button, cutText, Field, Labelled, Select, useKeptTexts, writeOn } from "@core";
 import { type FormEvent, useMemo, useState } from "react";
 import { type BlockAction, wasSent } from "./block-action";
 import type { BlockElement, RichBlock } from "./parse-rich-blocks";
@@ -36,30 +36,37 @@ function formFields(elements: readonly BlockElement[]): FormField[] {
 
 export interface FormBlockProps {
   block: RichBlock;
+  /** Of the message that it stands in: what was entered is there again after a look elsewhere. */
+  messageId?: string;
   onAction?: BlockAction;
 }
 
-export function FormBlock({ block, onAction }: FormBlockProps) {
-  const { id, attributes, elements } = block;
+/** The same message counts its blocks differently while it is being written. */
+const BEGINNING = 500;
+
+export function FormBlock({ block, messageId = "", onAction }: FormBlockProps) {
+  const { id, attributes, elements, source = id } = block;
   const fields = useMemo(() => formFields(elements), [elements]);
-  const [entered, setEntered] = useState<ReadonlyMap<string, string>>(new Map());
-  const [submitted, setSubmitted] = useState(false);
+  /** Fields of the same name share one value. */
+  const initial: Record<string, string> = useMemo(
+    () => Object.fromEntries(fields.toReversed().map((field) => [field.name, field.initial])),
+    [fields],
+  );
+  const entered = useKeptTexts(`form ${messageId} ${cutText(source, BEGINNING)}`, initial);
+  const [sent, setSent] = useState<Record<string, string> | null>(null);
   if (fields.length === 0) return null;
   // Where nobody hears of it, it must not look as if it had been sent.
-  const isClosed = submitted || !onAction;
-
-  /** Fields of the same name share one value. */
-  const initial = new Map(fields.toReversed().map((field) => [field.name, field.initial]));
-  const currentValue = (name: string) => entered.get(name) ?? initial.get(name) ?? "";
-  const enter = (name: string, value: string) => setEntered((known) => new Map(known).set(name, value));
+  const isClosed = sent !== null || !onAction;
+  const textOf = (name: string) => (sent ?? entered.fields)[name] ?? "";
 
   const submit = async (event: FormEvent<HTMLFormElement>) => {
     event.preventDefault();
     if (isClosed) return;
     writeOn(event.currentTarget);
-    setSubmitted(true);
-    const values = Object.fromEntries(fields.map(({ name }) => [name, currentValue(name)]));
-    if (!(await wasSent(onAction("submit", { _blockId: attributes.id || id, ...values })))) setSubmitted(false);
+    const values = Object.fromEntries(fields.map(({ name }) => [name, textOf(name)]));
+    setSent(values);
+    if (await wasSent(onAction("submit", { _blockId: attributes.id || id, ...values }))) entered.clear();
+    else setSent(null);
   };
 
   return (
@@ -70,24 +77,24 @@ export function FormBlock({ block, onAction }: FormBlockProps) {
           {options ? (
             <Select
               options={options}
-              value={currentValue(name)}
+              value={textOf(name)}
               disabled={isClosed}
-              onChange={(value) => enter(name, value)}
+              onChange={(value) => entered.change({ [name]: value })}
             />
           ) : (
             <Field
-              value={currentValue(name)}
+              value={textOf(name)}
               placeholder={placeholder}
               // No agent gets more of it.
               maxLength={2000}
               disabled={isClosed}
-              onChange={(event) => enter(name, event.target.value)}
+              onChange={(event) => entered.change({ [name]: event.target.value })}
             />
           )}
         </Labelled>
       ))}
       <Button type="submit" disabled={isClosed}>
-        {submitted ? "Submitted ✓" : attributes.submitLabel || attributes["submit-label"] || "Submit"}
+        {sent ? "Submitted ✓" : attributes.submitLabel || attributes["submit-label"] || "Submit"}
       </Button>
     </form>
   );

@@ -14,6 +14,7 @@ import type { BlockTone } from "./tones";
 
 export interface RichBlockViewProps {
   block: RichBlock;
+  messageId?: string;
   onAction?: BlockAction;
   /** Without the "Save for later" of cards. */
   hideSaveOverlay?: boolean;

@@ -1,12 +1,12 @@
 import { workedMs } from "@shared/worked-ms";
-import { fireEvent, render, screen, waitFor } from "@testing-library/react";
+import { cleanup, fireEvent, render, screen, waitFor } from "@testing-library/react";
 import { describe, expect, it, vi } from "vitest";
 import { type BlockAction, parseRichBlocks, RichBlockView } from ".";
 
-const draw = (text: string, onAction?: BlockAction, hideSaveOverlay?: boolean) => {
+const draw = (text: string, onAction?: BlockAction, messageId?: string) => {
   const [block] = parseRichBlocks(text).blocks;
   if (!block) throw new Error("No block");
-  return render(<RichBlockView block={block} onAction={onAction} hideSaveOverlay={hideSaveOverlay} />).container;
+  return render(<RichBlockView {...{ block, onAction, messageId }} />).container;
 };
 
 describe("parseRichBlocks", () => {
@@ -80,6 +80,30 @@ describe("a form", () => {
     fireEvent.submit(submit.closest("form") ?? submit);
     await screen.findByRole("button", { name: "Submitted ✓" });
     expect(onAction.mock.calls).toEqual([["submit", { _blockId: "f", Name: "Ines", when: "Now" }]]);
+  });
+
+  it("keeps what was entered, message by message, until it is sent", async () => {
+    const text = '[block:form][input label="Name" value="Ines"][input label="Street"][/block]';
+    const onAction = vi.fn();
+    const entered = (messageId: string) => {
+      draw(text, onAction, messageId);
+      return ["Name", "Street"].map((label) => screen.getByLabelText<HTMLInputElement>(label).value);
+    };
+    expect(entered("m1")).toEqual(["Ines", ""]);
+    fireEvent.change(screen.getByLabelText("Name"), { target: { value: "" } });
+    cleanup();
+    expect(entered("m1")).toEqual(["", ""]);
+    fireEvent.change(screen.getByLabelText("Street"), { target: { value: "Kellerweg" } });
+    cleanup();
+    expect(entered("m2")).toEqual(["Ines", ""]);
+    cleanup();
+    expect(entered("m1")).toEqual(["", "Kellerweg"]);
+    fireEvent.click(screen.getByRole("button", { name: "Submit" }));
+    await waitFor(() => expect(localStorage.getItem("qor:being-written")).not.toContain("Kellerweg"));
+    expect(screen.getByLabelText("Street")).toHaveProperty("value", "Kellerweg");
+    expect(onAction).toHaveBeenCalledExactlyOnceWith("submit", { _blockId: "block-0", Name: "", Street: "Kellerweg" });
+    cleanup();
+    expect(entered("m1")).toEqual(["Ines", ""]);
   });
 
   it.each([

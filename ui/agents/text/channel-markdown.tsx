@@ -14,6 +14,8 @@ import { keepUnchanged, type MessageSegment, readMessage } from "./read-message"
 export interface ChannelMarkdownProps extends Omit<MessageContext, "artifacts"> {
   content: string;
   className?: string;
+  /** Where blocks can be used. */
+  messageId?: string;
   onBlockAction?: BlockAction;
   /** Only so many characters of the text are drawn, with the blocks that begin there and all artifacts. */
   most?: number;
@@ -105,6 +107,7 @@ export const ChannelMarkdown = memo(function ChannelMarkdown(props: ChannelMarkd
     className,
     most = Number.POSITIVE_INFINITY,
     spent = 0,
+    messageId,
     onBlockAction,
     hideSaveOverlay,
     knownChannelSlugs,
@@ -133,7 +136,7 @@ export const ChannelMarkdown = memo(function ChannelMarkdown(props: ChannelMarkd
       );
     }
     if (segment.kind === "block") {
-      const view = { block: segment.block, onAction: onBlockAction, hideSaveOverlay };
+      const view = { block: segment.block, messageId, onAction: onBlockAction, hideSaveOverlay };
       return <BlockPlace key={place} {...view} isCut={isCut} isSoon={cost <= 1} />;
     }
     const { artifact } = segment;

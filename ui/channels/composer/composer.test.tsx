@@ -252,6 +252,16 @@ it("lets the user go on writing when another channel takes the place of this one
   await waitFor(() => expect(document.activeElement).toBe(box()));
 });
 
+it("takes the keys of whoever clicks a channel after a look at another screen", async () => {
+  const before = open({ focusOnOpen: true });
+  await before.user.click(box());
+  before.close();
+  render(<button type="button">#general</button>);
+  await before.user.click(screen.getByRole("button", { name: "#general" }));
+  open({ focusOnOpen: true });
+  await waitFor(() => expect(document.activeElement).toBe(box()));
+});
+
 it("goes on with the words once an image was chosen", async () => {
   loadImages();
   const { user } = open();

@@ -24,8 +24,8 @@ export function useBoxFocus(
   }, [box]);
 
   useLayoutEffect(() => {
-    if (isHandedOn) wanted.current = "again";
-    else if (focusOnOpen) wanted.current = "open";
+    if (focusOnOpen) wanted.current = "open";
+    else if (isHandedOn) wanted.current = "again";
     isHandedOn = false;
     const own = box.current;
     // A draft that has waited is written on at its end.

@@ -34,6 +34,7 @@ export const MessageContent = memo(function MessageContent(props: MessageContent
       knownChannelSlugs={knownChannelSlugs}
       onTaskOpen={onTaskOpen}
       onOpenArtifact={onOpenArtifact}
+      messageId={id}
       onBlockAction={onBlockAction && runBlockAction}
       spent={isLate ? 1 : 0}
     />

@@ -1,5 +1,6 @@
 import { act, render, screen } from "@testing-library/react";
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
+import { tellGone } from "../places/tell-gone";
 import { showToast, ToastHost } from "./toast";
 
 beforeEach(() => void vi.useFakeTimers());
@@ -16,4 +17,13 @@ it("lets each toast have its own time", () => {
   expect(texts()).toEqual(["Second"]);
   act(() => void vi.advanceTimersByTime(900));
   expect(texts()).toEqual([]);
+});
+
+it("never covers the window, however long what it is about is called", () => {
+  render(<ToastHost />);
+  act(() => tellGone(`#${"b".repeat(9000)}`));
+  act(() => void showToast("b".repeat(9000)));
+  const [gone, long] = screen.getAllByRole("status").map((toast) => toast.textContent ?? "");
+  expect(gone).toMatch(/^#b{99}… could not be opened\./);
+  expect(long?.length).toBeLessThan(1000);
 });

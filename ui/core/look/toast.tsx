@@ -4,6 +4,7 @@ import { useStore } from "zustand";
 import { createStore } from "zustand/vanilla";
 import { OverlayPortal } from "../overlay/overlay-portal";
 import { Button } from "./button";
+import { Clamp } from "./clamp";
 import { Icon } from "./icon";
 import { mergeClassNames } from "./merge-class-names";
 
@@ -110,7 +111,7 @@ function TimedToast({ toast }: { toast: ShownToast }) {
       onFocus={() => setHeld(true)}
       onBlur={() => setHeld(false)}
     >
-      {text}
+      <Clamp>{text}</Clamp>
     </Toast>
   );
 }

@@ -59,9 +59,10 @@ export function useKeptTexts<Fields extends Texts>(purpose: string, empty: Field
   const change = useCallback(
     (changes: Texts) => {
       const next = { ...fieldsOf(texts.getState()[purpose]), ...changes };
-      keepText(purpose, Object.values(next).some(Boolean) ? JSON.stringify(next) : "");
+      const isWritten = Object.entries(next).some(([name, text]) => text !== (empty[name] ?? ""));
+      keepText(purpose, isWritten ? JSON.stringify(next) : "");
     },
-    [purpose],
+    [purpose, empty],
   );
   const clear = () => endText(purpose, kept);
   const field = (name: keyof Fields & string, disabled = false) => ({

@@ -23,6 +23,7 @@ it("lists drafts of known channels, and goes on at the next one when one is dele
   const onOpen = vi.fn();
   const user = userEvent.setup();
   render(<Drafts onOpen={onOpen} />);
+  expect(document.activeElement).toBe(screen.getByRole("heading", { name: "Drafts" }));
   expect(places()).toEqual(["Open draft: Ines", "Open draft: Thread in #frost", "Open draft: #frost"]);
 
   const focused = () => vi.waitUntil(() => document.activeElement !== document.body && document.activeElement);

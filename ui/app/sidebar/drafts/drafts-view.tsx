@@ -1,4 +1,4 @@
-import { EmptyState, Icon, IconButton, useNow } from "@core";
+import { EmptyState, Icon, IconButton, ScreenHead, useNow } from "@core";
 import { Hash, Lock, MessageSquareText, PencilLine, Trash2 } from "lucide-react";
 import { useRef } from "react";
 import { type ChannelDraft, draftPreview, dropDraft, formatDraftAge } from "../../../channels";
@@ -13,25 +13,20 @@ export interface DraftsViewProps {
 export function DraftsView({ rows, labelFor, onOpen }: DraftsViewProps) {
   const now = useNow(60_000);
   const screen = useRef<HTMLElement>(null);
-  const heading = useRef<HTMLHeadingElement>(null);
 
   const remove = (draft: ChannelDraft, at: number) => {
     dropDraft(draft.key);
     requestAnimationFrame(() => {
       const left = screen.current?.querySelectorAll<HTMLElement>("[data-draft-open]") ?? [];
-      (left[Math.min(at, left.length - 1)] ?? heading.current)?.focus();
+      (left[Math.min(at, left.length - 1)] ?? screen.current?.querySelector("h1"))?.focus();
     });
   };
 
   return (
     <main ref={screen} className="screen" aria-label="Drafts">
-      <header className="screen-head">
-        <h1 ref={heading} className="head-title" tabIndex={-1}>
-          <Icon icon={PencilLine} />
-          Drafts
-        </h1>
+      <ScreenHead icon={PencilLine} title="Drafts" fit>
         <span className="head-topic grow cut">Unsent messages saved on this device</span>
-      </header>
+      </ScreenHead>
       {rows.length === 0 ? (
         <EmptyState role="status" icon={PencilLine} title="No drafts">
           Messages you start but do not send show up here, so you can finish them later.
