@@ -17,7 +17,7 @@ const bearers: { [path: string]: string | undefined } = {};
 const server = createServer((request, response) => {
   if (request.url?.startsWith("/picture/")) {
     const type = request.url.slice("/picture/".length);
-    response.writeHead(200, { "content-type": type }).end(pictures[type]);
+    response.writeHead(type === "image/png" ? 404 : 200, { "content-type": type }).end(pictures[type]);
     return;
   }
   if (request.method !== "OPTIONS") bearers[request.url ?? ""] = request.headers.authorization;

@@ -1,9 +1,11 @@
 import type { Protocol } from "puppeteer-core";
-import { isEndlessJpeg } from "../../shared/endless-jpeg";
+import { readJpeg } from "../../shared/read-jpeg";
 import type { DevToolsSession } from "../browser/devtools";
 
 /** In bytes. */
 const [MOST, PIECE] = [32 * 2 ** 20, 2 ** 20];
+/** No page shows larger ones from elsewhere, but some give themselves out for small. */
+const MOST_PIXELS = 20_000_000;
 
 /** All of a response, or null when it is longer than any picture. */
 async function contentOf(session: DevToolsSession, requestId: string): Promise<Buffer | null> {
@@ -25,10 +27,12 @@ async function contentOf(session: DevToolsSession, requestId: string): Promise<B
  */
 export async function passOnPicture(session: DevToolsSession, event: Protocol.Fetch.RequestPausedEvent): Promise<void> {
   const { requestId, responseStatusCode = 200, responseHeaders = [] } = event;
-  // Others have no content, as those that lead to another address.
-  if (responseStatusCode !== 200) return session.send("Fetch.continueResponse", { requestId });
+  // It leads to another address, and has no content. An error may have a picture.
+  if (responseStatusCode >= 300 && responseStatusCode < 400)
+    return session.send("Fetch.continueResponse", { requestId });
   const content = await contentOf(session, requestId).catch(() => null);
-  if (!content || isEndlessJpeg(content))
+  const jpeg = content && readJpeg(content, true);
+  if (!jpeg || jpeg.isEndless || jpeg.pixels > MOST_PIXELS)
     return session.send("Fetch.failRequest", { requestId, errorReason: "BlockedByResponse" });
   await session.send("Fetch.fulfillRequest", {
     requestId,

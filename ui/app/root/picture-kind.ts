@@ -1,5 +1,5 @@
-import { API_BASE, bytesOfDataUrl, fileBehind, perUser } from "@core";
-import { isEndlessJpeg } from "@shared/endless-jpeg";
+import { API_BASE, bytesOfDataUrl, fileBehind, LARGE_PICTURE, perUser } from "@core";
+import { readJpeg } from "@shared/read-jpeg";
 
 export type PictureKind = "still" | "animated" | "endless";
 
@@ -39,25 +39,25 @@ function isAnimatedPng(beginning: DataView, text: string): boolean | null {
 }
 
 /** Cameras write much before the picture itself; few have to be read to their end. */
-async function isEndless(address: string, beginning: Uint8Array): Promise<boolean> {
-  let answer = isEndlessJpeg(beginning);
+async function isEndless(address: string, beginning: Uint8Array, pixels: number): Promise<boolean> {
+  let jpeg = readJpeg(beginning, false);
   for (const most of [8 * BEGINNING, undefined]) {
-    if (answer !== null) break;
+    if (jpeg) break;
     const more = await contentOf(address, most);
-    answer = more && isEndlessJpeg(new Uint8Array(await more.arrayBuffer()));
+    jpeg = more && readJpeg(new Uint8Array(await more.arrayBuffer()), !most);
   }
-  return answer ?? false;
+  return jpeg !== null && (jpeg.isEndless || (jpeg.pixels > LARGE_PICTURE && jpeg.pixels !== pixels));
 }
 
 const kindOf = (isAnimated: boolean): PictureKind => (isAnimated ? "animated" : "still");
 
-async function readKind(address: string): Promise<PictureKind | null> {
+async function readKind(address: string, pixels: number): Promise<PictureKind | null> {
   const part = await contentOf(address, BEGINNING);
   if (!part) return null;
   const beginning = await part.slice(0, BEGINNING).arrayBuffer();
   const text = new TextDecoder("latin1").decode(beginning);
   const type = BEGINNINGS.find(([, pattern]) => pattern.test(text))?.[0];
-  if (!type) return (await isEndless(address, new Uint8Array(beginning))) ? "endless" : "still";
+  if (!type) return (await isEndless(address, new Uint8Array(beginning), pixels)) ? "endless" : "still";
   const answer = type === "image/png" ? isAnimatedPng(new DataView(beginning), text) : null;
   if (answer !== null) return kindOf(answer);
   const whole = part.size === BEGINNING ? await contentOf(address) : part;
@@ -76,9 +76,9 @@ async function readKind(address: string): Promise<PictureKind | null> {
 /** Of the engine's pictures, so that they show at once when their reader comes back to them. */
 const known = perUser(new Map<string, PictureKind>());
 
-/** Null where the page can't tell, as for pictures from elsewhere. */
-export async function pictureKind(address: string): Promise<PictureKind | null> {
-  const answer = known.get(address) ?? (await readKind(address).catch(() => null));
+/** Null where the page can't tell, as for pictures from elsewhere. `pixels` are those that the picture says it has. */
+export async function pictureKind(address: string, pixels: number): Promise<PictureKind | null> {
+  const answer = known.get(address) ?? (await readKind(address, pixels).catch(() => null));
   if (answer !== null && address.startsWith("http")) known.set(address, answer);
   return answer;
 }

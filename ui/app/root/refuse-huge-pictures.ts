@@ -1,8 +1,6 @@
 import { LARGE_PICTURE } from "@core";
 import { pictureKind } from "./picture-kind";
 
-/** In pixels. Whatever is smaller is drawn at once. */
-const SMALL = 128 * 128;
 /** As many pixels as a usual screen has. */
 const SCREEN = 1920 * 1080;
 
@@ -12,7 +10,7 @@ const LIMITS = {
   still: { free: LARGE_PICTURE, alone: 150_000_000, together: 600_000_000 },
   /** Drawn anew for each of its frames, and the window waits for it each time. */
   animated: { free: 100_000, alone: 10_000_000, together: 10_000_000 },
-  /** It is drawn over itself for as long as its maker likes. */
+  /** It takes as long as its maker likes, or gives itself out for a small one. */
   endless: { free: 0, alone: 0, together: 0 },
   /** It may be animated, but most are not: previews of links, now and then a photo. */
   unknown: { free: SCREEN, alone: 13_000_000, together: 13_000_000 },
@@ -38,11 +36,10 @@ export function refuseHugePictures(): void {
     if (!(picture instanceof HTMLImageElement) || weighed.has(event)) return;
     accepted.delete(picture);
     const pixels = picture.naturalWidth * picture.naturalHeight;
-    if (pixels <= SMALL) return;
     // Nobody hears that it is there, and so it isn't drawn, before it is known to fit.
     event.stopPropagation();
     const { src } = picture;
-    const reading = pictureKind(src);
+    const reading = pictureKind(src, pixels);
     const isLarge = pixels > SCREEN;
     if (isLarge) readings.add(reading);
     const kind = (await reading) ?? "unknown";
