@@ -1,6 +1,16 @@
-import { agentCallName, Button, Icon, IconButton, mergeClassNames, useKeptText, writeOn } from "@core";
+import {
+  agentCallName,
+  Button,
+  type FocusHeir,
+  Icon,
+  IconButton,
+  mergeClassNames,
+  useKeptFocus,
+  useKeptText,
+  writeOn,
+} from "@core";
 import { Bell, BellOff, MessageCircleQuestionMark } from "lucide-react";
-import { type ReactNode, useEffect, useMemo, useRef, useState } from "react";
+import { type ReactNode, useEffect, useMemo, useState } from "react";
 import { AnswerField, answerTo } from "./answer-field";
 import { renderAskText } from "./ask-text";
 import {
@@ -13,7 +23,7 @@ import {
   cleanAskAnswer,
 } from "./ask-user";
 import "./ask-user-card.css";
-import { AskUserQuestionForm } from "./ask-user-question-form";
+import { AskUserQuestionForm, readAnswers } from "./ask-user-question-form";
 import { readAskPayload } from "./parse-ask-payload";
 import { useDemotedAgent } from "./use-demoted-agent";
 
@@ -31,7 +41,13 @@ export interface AskUserCardProps {
   resolvedAnswers?: AskUserAnswers;
   /** Without it the question can only be read. */
   onRespond?: (requestId: string, answer: AskUserAnswer) => void;
+  /** Hears what this user had written when the question was answered without it. */
+  onOvertaken?: (written: string) => void;
 }
+
+/** Who was typing an answer when somebody else gave one types on there. */
+const messageBox: FocusHeir = (around) =>
+  around.at(-1)?.closest('main, [role="dialog"]')?.querySelector<HTMLElement>(".composer textarea:enabled");
 
 /** Ossen has a name, not an address. */
 const calledBy = (slug: string) => (agentCallName(slug) === slug ? `@${slug}` : agentCallName(slug));
@@ -43,7 +59,7 @@ const isSkip = (answer: AskUserAnswer | null): boolean =>
 
 /** A question on which an agent stands still, and its answer. */
 export function AskUserCard(props: AskUserCardProps) {
-  const { requestId, agentSlug, payload, resolved = false, onRespond } = props;
+  const { requestId, agentSlug, payload, resolved = false, onRespond, onOvertaken } = props;
   const ask = useMemo(() => readAskPayload(payload), [payload]);
   /** What was answered here; the caller's word on it goes first. */
   const [given, setGiven] = useState<AskUserAnswer | null>(null);
@@ -51,12 +67,17 @@ export function AskUserCard(props: AskUserCardProps) {
   if (resolved && !wasResolved) setWasResolved(true);
   // An answer that has not come through counts only as long as its user may give one.
   const answered = wasResolved || (given !== null && onRespond !== undefined);
-  const card = useRef<HTMLElement>(null);
+  const card = useKeptFocus<HTMLElement>(messageBox);
   const keptAs = answerTo(requestId, props.conversationId);
   const [written, write] = useKeptText(keptAs);
+  const { resolvedValue, resolvedAnswers } = props;
   useEffect(() => {
-    if (resolved && written) write("");
-  }, [resolved, written, write]);
+    if (!resolved || !written) return;
+    write("");
+    const said = [resolvedValue, ...Object.values(resolvedAnswers ?? {})];
+    const words = typedWords(ask, written).filter((text) => !said.includes(cleanAskAnswer(text)));
+    if (given === null && words.length > 0) onOvertaken?.(words.join("\n"));
+  }, [resolved, written, write, ask, given, resolvedValue, resolvedAnswers, onOvertaken]);
 
   const respond = (answer: AskUserAnswer) => {
     if (answered) return;
@@ -111,6 +132,15 @@ function UrgentAlertToggle({ agentSlug }: { agentSlug: string }) {
 
 type ReadAsk = ReturnType<typeof readAskPayload>;
 
+/** What of a kept answer was typed, not chosen. */
+function typedWords({ questions }: ReadAsk, written: string): string[] {
+  const answers = questions && readAnswers(written);
+  const texts = answers
+    ? questions.map(({ key, options }) => (options?.length ? "" : (answers.get(key) ?? "")))
+    : [written];
+  return texts.map((text) => text.trim()).filter(Boolean);
+}
+
 interface AnswerControlsProps {
   keptAs: string;
   ask: ReadAsk;
@@ -124,7 +154,7 @@ function AnswerControls({ keptAs, ask, onAnswer }: AnswerControlsProps) {
       Skip
     </Button>
   );
-  if (questions) return <AskUserQuestionForm questions={questions} skippable={skippable} onSubmit={onAnswer} />;
+  if (questions) return <AskUserQuestionForm {...{ keptAs, questions, skippable }} onSubmit={onAnswer} />;
   if (type === "confirm") {
     return (
       <div className="ask-acts">

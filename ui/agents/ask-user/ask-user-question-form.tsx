@@ -1,9 +1,16 @@
-import { Button } from "@core";
-import { useState } from "react";
+import { Button, useKeptText } from "@core";
 import { TypedAnswer } from "./answer-field";
 import type { AskUserAnswer, AskUserQuestion } from "./ask-user";
 
+/** By question key. Null for a skipped question; none for one that is still open. */
+type GivenAnswers = ReadonlyMap<string, string | null>;
+
+export const readAnswers = (kept: string): GivenAnswers =>
+  new Map(Object.entries<string | null>(kept ? JSON.parse(kept) : {}));
+
 export interface AskUserQuestionFormProps {
+  /** Under which name the answers stay until the question is over. */
+  keptAs: string;
   questions: readonly AskUserQuestion[];
   skippable?: boolean;
   onSubmit: (answer: Extract<AskUserAnswer, { kind: "answers" }>) => void;
@@ -12,16 +19,16 @@ export interface AskUserQuestionFormProps {
 const isAnswer = (answer: string | null | undefined): answer is string => Boolean(answer?.trim());
 
 /** Several questions that are answered together. */
-export function AskUserQuestionForm({ questions, skippable, onSubmit }: AskUserQuestionFormProps) {
-  /** Null for a skipped question; none for one that is still open. */
-  const [answers, setAnswers] = useState<ReadonlyMap<string, string | null>>(new Map());
+export function AskUserQuestionForm({ keptAs, questions, skippable, onSubmit }: AskUserQuestionFormProps) {
+  const [kept, keep] = useKeptText(keptAs);
+  const answers = readAnswers(kept);
   const isComplete = questions.every(({ key }) => answers.get(key) === null || isAnswer(answers.get(key)));
 
   const put = (key: string, answer: string | null | undefined) => {
     const next = new Map(answers);
     if (answer === undefined) next.delete(key);
     else next.set(key, answer);
-    setAnswers(next);
+    keep(JSON.stringify(Object.fromEntries(next)));
   };
   const hand = (skipAll: boolean) => {
     const given = questions.map(({ key }) => {

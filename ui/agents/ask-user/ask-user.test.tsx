@@ -78,6 +78,44 @@ it("keeps a typed answer for whoever looks something up first, until the questio
   expect(value()).toBe("");
 });
 
+it.each([
+  ["a choice", { options: OPTIONS, allow_custom: true }, { resolvedValue: "y" }, ["the blue one"]],
+  [
+    "a form",
+    { questions: [{ key: "a", title: "A", type: "text_input" }] },
+    { resolvedAnswers: { a: "y" } },
+    ["the blue one"],
+  ],
+  [
+    "a choice, which was their own answer",
+    { options: OPTIONS, allow_custom: true },
+    { resolvedValue: "the blue one" },
+    [],
+  ],
+] as const)("hands back what was typed when somebody else answers %s", async (what, payload, answer, expected) => {
+  const onOvertaken = vi.fn();
+  const card = (resolved: Partial<AskUserCardProps>) => (
+    <main>
+      <AskUserCard
+        requestId={what}
+        agentSlug="almanac"
+        payload={{ title: "Which?", type: "choice", ...payload } as AskUserPayload}
+        onRespond={() => {}}
+        onOvertaken={onOvertaken}
+        {...resolved}
+      />
+      <div className="composer">
+        <textarea aria-label="Message" />
+      </div>
+    </main>
+  );
+  const { rerender } = render(card({}));
+  await userEvent.type(screen.getByPlaceholderText(/^Type/), "the blue one");
+  rerender(card({ resolved: true, ...answer }));
+  expect(onOvertaken.mock.calls.flat()).toEqual(expected);
+  await vi.waitFor(() => expect(document.activeElement).toBe(screen.getByLabelText("Message")));
+});
+
 describe("a form", () => {
   const questions = [
     { key: "where", title: "Where?", type: "choice" as const, options: OPTIONS },
@@ -96,7 +134,7 @@ describe("a form", () => {
   });
 
   it("hands on what was answered when the rest is skipped", () => {
-    const { answers, outcome } = ask({ questions, skippable: true });
+    const { answers, outcome } = ask({ questions, skippable: true }, { requestId: "ask_3" });
     fireEvent.change(screen.getByLabelText("Why?"), { target: { value: "frost" } });
     press("Skip all");
     expect(answers).toEqual([{ kind: "answers", answers: { where: null, why: "frost" }, skipAll: true }]);

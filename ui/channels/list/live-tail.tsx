@@ -6,6 +6,7 @@ import {
   dismissConnectionCard,
   dismissStoppedEffects,
   type PendingClaudePermission,
+  putInBox,
   useConnectionCards,
   useStoppedEffectCards,
 } from "../realtime";
@@ -63,7 +64,13 @@ export function LiveTail(props: LiveTailProps) {
         onOpenArtifact={handlers.onOpenArtifact}
       />
       {Array.from(props.pendingAskUsers.values(), ({ agentSlug, ...ask }) => (
-        <AskUserCard key={ask.requestId} agentSlug={agentSlug || "agent"} {...ask} onRespond={onRespondToAskUser} />
+        <AskUserCard
+          key={ask.requestId}
+          agentSlug={agentSlug || "agent"}
+          {...ask}
+          onRespond={onRespondToAskUser}
+          onOvertaken={(text) => putInBox(slug, "The question was answered.", text)}
+        />
       ))}
       {connections.map(({ key, agentSlug, view }) => (
         <ConnectionNeededCard

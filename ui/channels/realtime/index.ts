@@ -6,6 +6,7 @@ export * from "./channel-socket-state";
 export * from "./connection-cards";
 export { giveBackMissedWords } from "./deleted-messages";
 export type { SentPicture } from "./message-sends";
+export { putInBox } from "./put-in-box";
 export { countReply } from "./receive-message";
 export * from "./refused-pictures";
 export * from "./set-message-bookmarked";
