@@ -1,6 +1,6 @@
-import { render, screen } from "@testing-library/react";
+import { act, fireEvent, render, screen } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
-import { expect, it, vi } from "vitest";
+import { expect, it, onTestFinished, vi } from "vitest";
 import type { Artifact } from "..";
 import { ArtifactPanel } from ".";
 import { artifactDownloadName } from "./artifact-download";
@@ -34,6 +34,24 @@ it("begins another artifact on its own first tab, and never previews what has no
   rerender(<ArtifactPanel artifact={PAGE} onClose={vi.fn()} />);
   await userEvent.click(screen.getByRole("tab", { name: "Code" }));
   expect(screen.getByRole("tabpanel").textContent).toContain(PAGE.content);
+});
+
+it("ends a preview in front of which the window stands still for who uses it", () => {
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  vi.spyOn(document, "hasFocus").mockReturnValue(true);
+  const pass = (seconds: number) => act(() => vi.advanceTimersByTime(seconds * 1000));
+  render(<ArtifactPanel artifact={PAGE} onClose={vi.fn()} />);
+  pass(60);
+  const isPainted = vi.spyOn(window, "requestAnimationFrame").mockReturnValue(1);
+  pass(60);
+  expect(screen.getByTitle("Frost Map").tagName).toBe("IFRAME");
+  fireEvent.keyDown(document.body, { key: "a" });
+  pass(3);
+  expect(screen.queryByText("Preview stopped")).toBeNull();
+  pass(3);
+  expect(screen.queryByText("Preview stopped")).not.toBeNull();
+  isPainted.mockRestore();
 });
 
 it("offers the way back where it stands in the place of the messages", async () => {

@@ -6,11 +6,11 @@ import { previewDocument } from "./preview-document";
 /** Runs an artifact's markup and scripts apart from the program, the network and the user's session. */
 export function SandboxedPreviewFrame({ artifact }: { artifact: Artifact }) {
   const frame = useRef<HTMLIFrameElement>(null);
-  const isThief = useSandboxDocument(
+  const fault = useSandboxDocument(
     frame,
     useMemo(() => previewDocument(artifact), [artifact]),
   );
-  if (isThief) return <EmptyState title="Preview stopped">It kept taking the keyboard from you.</EmptyState>;
+  if (fault) return <EmptyState title="Preview stopped">{fault}</EmptyState>;
   return (
     <iframe
       ref={frame}

@@ -1,5 +1,6 @@
 import { type RefObject, useEffect } from "react";
 import { useKeysKeptOut } from "./use-keys-kept-out";
+import { usePaintKept } from "./use-paint-kept";
 
 /** The page that shows one posted document in a frame without an origin of its own. */
 export const SANDBOX_FRAME_SRC = "./sandbox-frame.html";
@@ -17,11 +18,12 @@ export function wrapHtmlWithCsp(html: string): string {
 }
 
 /**
- * Hands a document to the relay page in the frame. The relay takes one only, so each further one needs a fresh page. True
- * when the document may not stay, since it keeps taking the keyboard.
+ * Hands a document to the relay page in the frame. The relay takes one only, so each further one needs a fresh page. Gives the
+ * reason for which a document may not stay.
  */
-export function useSandboxDocument(frame: RefObject<HTMLIFrameElement | null>, document: string | null): boolean {
+export function useSandboxDocument(frame: RefObject<HTMLIFrameElement | null>, document: string | null): string | null {
   const isThief = useKeysKeptOut(frame, document);
+  const isTooMuch = usePaintKept(document);
   useEffect(() => {
     const element = frame.current;
     if (!element || document === null) return;
@@ -33,5 +35,6 @@ export function useSandboxDocument(frame: RefObject<HTMLIFrameElement | null>, d
     element.dataset["used"] = "true";
     return () => element.removeEventListener("load", post);
   }, [frame, document]);
-  return isThief;
+  if (isThief) return "It kept taking the keyboard from you.";
+  return isTooMuch ? "It kept the window from showing anything new." : null;
 }

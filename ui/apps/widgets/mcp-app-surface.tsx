@@ -33,14 +33,14 @@ export function McpAppSurface(props: McpAppSurfaceProps) {
   const app = value ?? null;
   const frame = useRef<HTMLIFrameElement>(null);
   const { fatal, isConnected, height } = useWidgetBridge(frame, app, variant, data, surface);
-  const isThief = useSandboxDocument(frame, app && !fatal ? app.document : null);
+  const fault = useSandboxDocument(frame, app && !fatal ? app.document : null);
   const isInline = variant === "inline";
 
   if (value === undefined && !error) {
     return isInline ? <WidgetNote>Verifying signed app UI…</WidgetNote> : <PageNote>Verifying signed app UI…</PageNote>;
   }
-  if (!app || fatal || isThief) {
-    const reason = isThief ? "It kept taking the keyboard from you." : (fatal ?? error);
+  if (!app || fatal || fault) {
+    const reason = fault ?? fatal ?? error;
     if (surface) {
       return (
         <WidgetNote>
