@@ -4,6 +4,7 @@ import { join } from "node:path";
 import { expect, onTestFinished, test } from "vitest";
 import { Store } from "../core/store";
 import { openSample, signIn, type TestClient, temporaryFolder } from "../test-client";
+import { fillAll } from "./step-kind";
 
 type Step = [id: string, type: string, data?: object];
 
@@ -456,4 +457,12 @@ test("whoever runs a workflow by hand is not kept waiting for somebody else's wo
   expect(body).toMatchObject({ status: "waiting" });
   await approve(boss, "Cold");
   await expect.poll(async () => (await runOf(boss, body.executionId)).execution.status).toBe("completed");
+});
+
+test("all that a step is given together holds only so much of what it names", () => {
+  const message = "a".repeat(100_000);
+  const station = Array(1000).fill("{{user_message}}");
+  const { station: filled } = fillAll({ station }, { user_message: message }) as { station: string[] };
+  expect(filled[0]).toBe(message);
+  expect(filled.join("").length).toBeLessThan(1_100_000);
 });

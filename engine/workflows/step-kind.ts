@@ -2,7 +2,7 @@ import type { LiveRun } from "../agents/live-run";
 import type { Engine } from "../engine";
 import type { Agent } from "../people/agents";
 import type { Phase } from "../runs/run";
-import { fillTemplate } from "../tools/fill-template";
+import { fillTemplate, roomForValues } from "../tools/fill-template";
 import { type FlowNode, type NodeData, textIn } from "./flow";
 import type { FlowRun } from "./flow-run";
 
@@ -54,9 +54,9 @@ export const fill = ({ node, values }: StepContext, name: string): string =>
   fillTemplate(textIn(node.data, name), values);
 
 /** Fills the templates in whatever a tool is given. */
-export function fillAll(value: unknown, values: object): unknown {
-  if (typeof value === "string") return fillTemplate(value, values);
-  if (Array.isArray(value)) return value.map((one) => fillAll(one, values));
+export function fillAll(value: unknown, values: object, room = roomForValues()): unknown {
+  if (typeof value === "string") return fillTemplate(value, values, undefined, room);
+  if (Array.isArray(value)) return value.map((one) => fillAll(one, values, room));
   if (typeof value !== "object" || value === null) return value;
-  return Object.fromEntries(Object.entries(value).map(([name, one]) => [name, fillAll(one, values)]));
+  return Object.fromEntries(Object.entries(value).map(([name, one]) => [name, fillAll(one, values, room)]));
 }
