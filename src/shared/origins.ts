@@ -24,6 +24,8 @@ export const PRODUCTION_UPDATE_FEED = `${PRODUCTION_RELEASES_URL}/feed`;
  * such constant and use the built-in origin.
  */
 export const ENGINE_URL_GLOBAL = "qorEngineUrl";
+/** Another text at each start of the program: the browser under it may die and begin anew meanwhile. */
+export const LAUNCH_GLOBAL = "qorLaunch";
 
 /**
  * Likewise where programs outside reach an engine on this machine. The client speaks with that by its certificate, so that

@@ -1,8 +1,8 @@
-import { createHash, X509Certificate } from "node:crypto";
+import { createHash, randomUUID, X509Certificate } from "node:crypto";
 import { chmodSync, mkdirSync, mkdtempSync, readFileSync, rmdirSync, statSync } from "node:fs";
 import { homedir, tmpdir } from "node:os";
 import { join } from "node:path";
-import { ENGINE_PLAIN_URL_GLOBAL, ENGINE_URL_GLOBAL } from "../shared/origins";
+import { ENGINE_PLAIN_URL_GLOBAL, ENGINE_URL_GLOBAL, LAUNCH_GLOBAL } from "../shared/origins";
 
 export const PRODUCT_NAME = "Tamberlyn";
 
@@ -112,6 +112,7 @@ export function readSettings(options: ShellOptions): ShellSettings {
     browserPath: env.QOR_BROWSER || null,
     debugPort: Number(env.QOR_DEBUG_PORT) || null,
     pageConstants: {
+      [LAUNCH_GLOBAL]: randomUUID(),
       ...(env.QOR_ENGINE_URL && { [ENGINE_URL_GLOBAL]: env.QOR_ENGINE_URL }),
       ...(env.QOR_ENGINE_PLAIN_URL && { [ENGINE_PLAIN_URL_GLOBAL]: env.QOR_ENGINE_PLAIN_URL }),
     },

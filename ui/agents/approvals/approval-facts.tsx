@@ -6,7 +6,7 @@ import type { ApprovalRecord } from "./approval-record";
 
 const SHOWN_ID = 12;
 
-function Party({ onBehalfOf, onBehalfOfType, source }: ApprovalRecord) {
+function Party({ onBehalfOf, onBehalfOfType, source, isOutline }: ApprovalRecord) {
   if (onBehalfOf || onBehalfOfType) {
     return (
       <span>
@@ -14,7 +14,7 @@ function Party({ onBehalfOf, onBehalfOfType, source }: ApprovalRecord) {
       </span>
     );
   }
-  return source === "tool_gate" ? <ActorBadge kind="unattributed" /> : null;
+  return source === "tool_gate" && !isOutline ? <ActorBadge kind="unattributed" /> : null;
 }
 
 /** Who asks, for whom, and where the call goes. */
@@ -44,7 +44,7 @@ export function ApprovalFacts({ record }: { record: ApprovalRecord }) {
       {actionLocation === "external" ? (
         <StateLabel tone="attention">External action · leaves this computer</StateLabel>
       ) : (
-        <StateLabel>Local action</StateLabel>
+        !record.isOutline && <StateLabel>Local action</StateLabel>
       )}
       {target && (
         <span className="mono cut approval-target" title={target}>

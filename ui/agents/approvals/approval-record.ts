@@ -58,6 +58,8 @@ export interface ApprovalRecord {
   scopeLabel?: string | null;
   resolvedCall?: unknown;
   actionLocation: ActionLocation;
+  /** Nobody has told this user where the call goes, nor for whom: it must not look harmless. */
+  isOutline?: true;
   exactTarget?: string | null;
   /** Of shell tools only. */
   command?: string | null;

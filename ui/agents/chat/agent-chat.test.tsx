@@ -348,6 +348,8 @@ it("shows an approval that an agent needs after the line to it broke", async () 
   await screen.findByText("Waiting for Almanac’s answer…");
   approvals.push({ id: "apr_7", conversation_id: "conv_7", tool_name: "send_sms", status: "pending" });
   await screen.findByText(/send_sms/);
+  // Where it goes, the engine tells only those who decide.
+  expect(screen.queryByText(/Local action|unattributed/)).toBeNull();
   expect(screen.queryByRole("button", { name: "Retry" })).toBeNull();
   approvals.pop();
   await screen.findByText("Waiting for Almanac’s answer…");

@@ -69,8 +69,8 @@ export const conversationAsks = (
     ({ expiresAt }) => (parseEngineTime(expiresAt) ?? Number.POSITIVE_INFINITY) > now,
   );
 
-export const pendingApprovalRecord = (approval: PendingApproval): ApprovalRecord =>
-  parseApprovalRecord({
+export const pendingApprovalRecord = (approval: PendingApproval): ApprovalRecord => ({
+  ...parseApprovalRecord({
     id: approval.id,
     status: "pending",
     visibility: "inline",
@@ -81,4 +81,6 @@ export const pendingApprovalRecord = (approval: PendingApproval): ApprovalRecord
     conversation_id: approval.conversationId,
     created_at: approval.createdAt,
     expires_at: approval.expiresAt,
-  });
+  }),
+  isOutline: true,
+});

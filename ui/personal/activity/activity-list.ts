@@ -23,15 +23,17 @@ export const appendPage = (list: ActivityList, { activities, total, hasMore }: A
 });
 
 /**
- * Takes over a fresh first page. Who has read on beyond it keeps what they have read, as long as the two still meet.
+ * Takes over a fresh first page. Who has read on beyond it keeps what they have read there, as long as the two still meet.
+ * What the page leaves out before that has been deleted.
  */
 export function renewFirstPage(list: ActivityList, page: ActivityPage): ActivityList {
   const fresh = appendPage(EMPTY_LIST, page);
-  const added = unlisted(list.records, fresh.records).length;
-  if (list.records.length <= fresh.records.length || added === fresh.records.length) return fresh;
+  const known = new Set(fresh.records.map(({ id }) => id));
+  const beyond = list.records.findLastIndex(({ id }) => known.has(id)) + 1;
+  if (!page.hasMore || beyond === 0 || list.records.length <= fresh.records.length) return fresh;
   return {
-    records: [...fresh.records, ...unlisted(fresh.records, list.records)],
-    delivered: list.delivered + added,
+    records: [...fresh.records, ...list.records.slice(beyond)],
+    delivered: list.delivered + fresh.records.length - beyond,
     total: page.total,
     hasMore: list.hasMore,
   };

@@ -77,9 +77,11 @@ it("lists an entry once that the next page repeats, and goes on behind all that 
 it.each([
   ["keeps what was read beyond the first page", ["n", "a"], "nabcd", 5],
   ["begins anew where the two no longer meet", ["x", "y"], "xy", 2],
-])("a reload %s", (_, fresh, ids, delivered) => {
+  ["forgets what was deleted", ["a", "c"], "acd", 3],
+  ["forgets what was deleted of a short list", ["a", "c", "d"], "acd", 3, false],
+])("a reload %s", (_, fresh, ids, delivered, hasMore = true) => {
   const list = appendPage(appendPage(EMPTY_LIST, page("a", "b")), page("c", "d"));
-  const renewed = renewFirstPage(list, page(...fresh));
+  const renewed = renewFirstPage(list, { ...page(...fresh), hasMore });
   expect([idsOf(renewed), renewed.delivered]).toEqual([ids, delivered]);
 });
 

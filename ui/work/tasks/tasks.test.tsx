@@ -235,6 +235,23 @@ it("answers a question with its options in the order in which they were pressed"
   );
 });
 
+it("has the note of a review and the reason against a plan again after a look at the comments", async () => {
+  held["plans"] = [{ id: "p1", title: "Move the pump", status: "pending" }];
+  open();
+  fireEvent.click(screen.getByRole("tab", { name: "Approvals" }));
+  await press("Request a review…");
+  fireEvent.change(screen.getByLabelText("Note"), { target: { value: "Look at the seal" } });
+  await press("Reject…");
+  fireEvent.change(screen.getByLabelText("Reason"), { target: { value: "Too late in the year" } });
+  for (const name of [/^Comments/, "Approvals"]) fireEvent.click(screen.getByRole("tab", { name }));
+  expect(await screen.findByLabelText("Note")).toHaveProperty("value", "Look at the seal");
+  expect(await screen.findByLabelText("Reason")).toHaveProperty("value", "Too late in the year");
+  for (const cancel of screen.getAllByRole("button", { name: "Cancel" })) fireEvent.click(cancel);
+  for (const name of [/^Comments/, "Approvals"]) fireEvent.click(screen.getByRole("tab", { name }));
+  await screen.findByRole("button", { name: "Reject…" });
+  expect(screen.queryByLabelText("Note")).toBeNull();
+});
+
 it("presses nothing with what is typed on after somebody else has answered", async () => {
   const [mine, other] = [
     { id: "q1", question: "Who drives?", options: [], allowCustomAnswer: true },

@@ -1,4 +1,5 @@
-import { getUserData, numberOf, recordOf, textOf, windowStore } from "@core";
+import { getUserData, localStore, numberOf, recordOf, textOf, windowStore } from "@core";
+import { LAUNCH_GLOBAL } from "@shared/origins";
 import type { ShellPlace } from "./shell-history";
 import type { ActivityTab } from "./shell-view";
 
@@ -18,10 +19,17 @@ interface Trace {
   userId?: string;
   /** In the shell, whose places have no address. */
   shown?: ShownPlace;
+  /** At which start of the program. */
+  launch?: unknown;
 }
 
 /** Lies in the window's storage, for the page that takes the place of this one. */
 const KEY = "qor:running";
+
+/** Lies with the host, for when the browser dies and takes the window's storage along. */
+const KEPT = "qor:shown";
+
+const launch = (): unknown => Reflect.get(globalThis, LAUNCH_GLOBAL);
 
 /** A page that crashes again this soon does so by what it has come back to. */
 const AT_ONCE_MS = 30_000;
@@ -29,13 +37,15 @@ const AT_ONCE_MS = 30_000;
 /** Undefined while nothing is followed: before the page has begun, and once it ends by itself. */
 let since: number | undefined;
 let lost: Trace | null = null;
+/** No page was in this window since its browser began. */
+let isFirst = false;
 
 const write = (trace: Trace) => windowStore.set(KEY, JSON.stringify(trace));
 
 /** Whatever page was here last may have left anything. */
-function readTrace(): Trace | null {
+function readTrace(left = windowStore.get(KEY)): Trace | null {
   try {
-    const trace = recordOf(JSON.parse(windowStore.get(KEY) ?? "null"));
+    const trace = recordOf(JSON.parse(left ?? "null"));
     const shown = recordOf(trace["shown"]);
     const isOdd = Object.values(shown).some((part) => typeof part === "object" && part !== null);
     if (isOdd || (trace["shown"] && !textOf(shown["view"]))) return null;
@@ -48,6 +58,7 @@ function readTrace(): Trace | null {
 /** Before the first screen is drawn: a page that is loaded anew begins at the address at which it ended. */
 export function followPage(): void {
   const now = Date.now();
+  isFirst = windowStore.get(KEY) === null;
   lost = readTrace();
   if (lost?.since && now - lost.since < AT_ONCE_MS) {
     lost = null;
@@ -58,19 +69,23 @@ export function followPage(): void {
   write({ ...lost, since });
   window.addEventListener("pagehide", () => {
     since = undefined;
-    // Nothing is there any more after a sign-out.
-    const trace = readTrace();
-    if (trace) write({ ...trace, since });
+    // After a sign-out it says no more than that a page was here.
+    write({ ...readTrace(), since });
   });
 }
 
 export function noteShown(shown: ShownPlace): void {
-  if (since) write({ since, userId: getUserData()?.id, shown });
+  if (!since) return;
+  write({ since, userId: getUserData()?.id, shown });
+  localStore.set(KEPT, JSON.stringify({ since, shown, launch: launch() }));
 }
 
 /** What the shell showed when the page ended; once, and only to the same user. */
 export function takeLostPlace(): ShownPlace | null {
   const { userId, shown } = lost ?? {};
   lost = null;
+  const kept = isFirst ? readTrace(localStore.get(KEPT)) : null;
+  isFirst = false;
+  if (kept?.shown && kept.launch === launch() && Date.now() - (kept.since ?? 0) >= AT_ONCE_MS) return kept.shown;
   return (userId === getUserData()?.id && shown) || null;
 }

@@ -117,6 +117,10 @@ it.each([
   ["crashed at once, as what it showed may do each time", 5_000, "Ossen", "#/"],
   ["was loaded anew", 5_000, "lab", "#/files"],
   ["was loaded anew by a sign-out", 5_000, "Ossen", "#/files"],
+  ["died with its browser", 60_000, "lab", "#/files"],
+  ["died with its browser at once", 5_000, "Ossen", "#/files"],
+  ["died with its browser by what it came back to", 5_000, "Ossen", "#/files"],
+  ["died with its browser and the program", 60_000, "Ossen", "#/files"],
 ])("a page that %s: after %i ms it begins with %s, at %s", async (how, ms, place, address) => {
   const now = vi.spyOn(Date, "now");
   const endPage = () => window.dispatchEvent(new Event("pagehide"));
@@ -130,12 +134,23 @@ it.each([
     followPage();
     return openShell();
   };
+  vi.stubGlobal("qorLaunch", "first");
   const before = begin();
   act(() => lab && before.current.shell.openChannel(lab));
   before.close();
   window.location.hash = "#/files";
   if (how.endsWith("sign-out")) await logoutUser();
   if (how.startsWith("was loaded anew")) endPage();
+  if (how.startsWith("died with its browser")) sessionStorage.clear();
+  vi.stubGlobal("qorLaunch", how.endsWith("and the program") ? "second" : "first");
+
+  if (how.endsWith("came back to")) {
+    now.mockReturnValue(Date.now() + 60_000);
+    const again = begin();
+    await waitFor(() => expect(shown(again)).toBe("lab"));
+    again.close();
+    sessionStorage.clear();
+  }
 
   now.mockReturnValue(Date.now() + ms);
   const after = begin();

@@ -1,4 +1,4 @@
-import { Button, Field, Icon, useEscape } from "@core";
+import { Button, Field, Icon, useEscape, useKeptText } from "@core";
 import { Check, ListChecks, X } from "lucide-react";
 import { useState } from "react";
 import { ChannelMarkdown } from "../../../agents";
@@ -55,6 +55,13 @@ interface OpenPlanProps {
 
 function OpenPlan({ plan, actions, isRejecting, onReject }: OpenPlanProps) {
   const { id, title = "Plan", content } = plan;
+  const [reason, setReason] = useKeptText(`plan-reason:${id}`);
+  const [wasRejecting, setWasRejecting] = useState(reason !== "");
+  const close = () => {
+    setReason("");
+    setWasRejecting(false);
+    onReject(false);
+  };
   return (
     <section className="ask waits" aria-label={title}>
       <div className="ask-title">
@@ -64,8 +71,8 @@ function OpenPlan({ plan, actions, isRejecting, onReject }: OpenPlanProps) {
       </div>
       <p className="meta">{byLine(plan)}</p>
       <PlanText content={content} />
-      {isRejecting ? (
-        <RejectForm planId={id} actions={actions} onClose={() => onReject(false)} />
+      {isRejecting || wasRejecting ? (
+        <RejectForm {...{ actions, reason, setReason }} planId={id} onClose={close} />
       ) : (
         <div className="ask-acts">
           <Button kind="primary" {...actions.button(`plan:approve:${id}`, () => approveTaskPlan(id))}>
@@ -80,8 +87,15 @@ function OpenPlan({ plan, actions, isRejecting, onReject }: OpenPlanProps) {
   );
 }
 
-function RejectForm({ planId, actions, onClose }: { planId: string; actions: ApprovalActions; onClose: () => void }) {
-  const [reason, setReason] = useState("");
+interface RejectFormProps {
+  planId: string;
+  actions: ApprovalActions;
+  reason: string;
+  setReason: (reason: string) => void;
+  onClose: () => void;
+}
+
+function RejectForm({ planId, actions, reason, setReason, onClose }: RejectFormProps) {
   useEscape(true, onClose);
   const reject = actions.button(`plan:reject:${planId}`, () => rejectTaskPlan(planId, reason.trim()), onClose);
   return (
@@ -95,7 +109,8 @@ function RejectForm({ planId, actions, onClose }: { planId: string; actions: App
       <Field
         aria-label="Reason"
         placeholder="Why is this plan rejected?"
-        autoFocus
+        // One that is there again takes no focus.
+        autoFocus={!reason}
         value={reason}
         onChange={(event) => setReason(event.target.value)}
       />

@@ -1,4 +1,4 @@
-import { Button, Field, Icon, LinkButton, Select } from "@core";
+import { Button, Field, Icon, LinkButton, Select, useKeptText } from "@core";
 import { UserCheck } from "lucide-react";
 import { useState } from "react";
 import { type CrewlineAgent, type CrewlineReviewRequest, isPerson } from "../../../crewline";
@@ -16,13 +16,18 @@ interface ReviewSectionProps {
 
 /** Whom the task was given to for a review, or the way to give it to somebody. */
 export function ReviewSection({ taskId, request, agents, actions }: ReviewSectionProps) {
-  const [isAsking, setAsking] = useState(false);
+  const [note, setNote] = useKeptText(`review-note:${taskId}`);
+  const [isAsking, setAsking] = useState(note !== "");
+  const close = () => {
+    setNote("");
+    setAsking(false);
+  };
   return (
     <TaskSection title="Review">
       {request ? (
         <Requested taskId={taskId} request={request} agents={agents} actions={actions} />
       ) : isAsking ? (
-        <RequestForm taskId={taskId} agents={agents} actions={actions} onClose={() => setAsking(false)} />
+        <RequestForm {...{ taskId, agents, actions, note, setNote }} onClose={close} />
       ) : (
         <p className="task-words">
           <LinkButton onClick={() => setAsking(true)}>Request a review…</LinkButton>
@@ -63,12 +68,13 @@ function Requested({ taskId, request, agents, actions }: ReviewSectionProps & { 
 }
 
 interface RequestFormProps extends Omit<ReviewSectionProps, "request"> {
+  note: string;
+  setNote: (note: string) => void;
   onClose: () => void;
 }
 
-function RequestForm({ taskId, agents, actions, onClose }: RequestFormProps) {
+function RequestForm({ taskId, agents, actions, note, setNote, onClose }: RequestFormProps) {
   const [reviewerId, setReviewer] = useState("");
-  const [note, setNote] = useState("");
   const send = actions.button(
     "review:request",
     () => requestTaskReview(taskId, reviewerId, note.trim() || undefined),
@@ -78,7 +84,8 @@ function RequestForm({ taskId, agents, actions, onClose }: RequestFormProps) {
     <div className="task-words task-fields">
       <Select
         aria-label="Reviewer"
-        autoFocus
+        // One that is there again takes no focus.
+        autoFocus={!note}
         options={[
           { value: "", label: "Pick a reviewer (human or team)…" },
           ...agents.filter(isPerson).map(({ id, name }) => ({ value: id, label: name })),
