@@ -8,33 +8,29 @@ import {
   Switch,
   showNotice,
   TextArea,
+  useKeptTexts,
   useWrites,
 } from "@core";
 import { ClipboardPaste, FileText, Trash2, Upload } from "lucide-react";
-import { type Dispatch, type SetStateAction, useRef } from "react";
+import { type Dispatch, type SetStateAction, useRef, useState } from "react";
 import { formatFileSize, type ProjectFile, parseProjectFile, projectPath } from "./project";
 
 export const KNOWLEDGE_FILE_MAX_BYTES = 512_000;
 export const KNOWLEDGE_FILE_EXTENSIONS =
   ".txt,.md,.json,.csv,.js,.ts,.py,.yaml,.yml,.toml,.xml,.html,.css,.sql,.sh,.go,.rs,.rb,.java,.c,.cpp,.h,.tsx,.jsx";
 
-/** A file that is being written or pasted. */
-export interface PastedFile {
-  name: string;
-  content: string;
-}
+const NO_FILE = { name: "", content: "" };
 
 export interface KnowledgeFilesProps {
   projectId: string;
   files: readonly ProjectFile[];
   setFiles: Dispatch<SetStateAction<ProjectFile[]>>;
-  /** Null while nobody pastes. It is the dialog's, so that a look at another tab costs nothing. */
-  pasted: PastedFile | null;
-  setPasted: (file: PastedFile | null) => void;
 }
 
 /** The documents that the project's conversations know. Each change counts at once. */
-export function KnowledgeFiles({ projectId, files, setFiles, pasted, setPasted }: KnowledgeFilesProps) {
+export function KnowledgeFiles({ projectId, files, setFiles }: KnowledgeFilesProps) {
+  const pasted = useKeptTexts(`project-file:${projectId}`, NO_FILE);
+  const [isPasting, setPasting] = useState(pasted.fields.name !== "" || pasted.fields.content !== "");
   const chooser = useRef<HTMLInputElement>(null);
   const { error, running, write } = useWrites();
   const path = `${projectPath(projectId)}/files`;
@@ -76,7 +72,7 @@ export function KnowledgeFiles({ projectId, files, setFiles, pasted, setPasted }
         <Button small icon={Upload} busy={running("create")} onClick={() => chooser.current?.click()}>
           Upload file
         </Button>
-        <Button small icon={ClipboardPaste} onClick={() => setPasted(pasted ?? { name: "", content: "" })}>
+        <Button small icon={ClipboardPaste} onClick={() => setPasting(true)}>
           Paste text
         </Button>
         <input
@@ -94,8 +90,10 @@ export function KnowledgeFiles({ projectId, files, setFiles, pasted, setPasted }
         />
       </div>
       {error && <FieldNote error>{error}</FieldNote>}
-      {pasted && <PastePanel file={pasted} onChange={setPasted} saving={running("create")} onSave={add} />}
-      {files.length === 0 && !pasted && (
+      {isPasting && (
+        <PastePanel pasted={pasted} saving={running("create")} onSave={add} onClose={() => setPasting(false)} />
+      )}
+      {files.length === 0 && !isPasting && (
         <p className="meta">No files yet. Upload documents to provide context for the AI.</p>
       )}
       <ul className="project-files">
@@ -123,37 +121,37 @@ export function KnowledgeFiles({ projectId, files, setFiles, pasted, setPasted }
 }
 
 interface PastePanelProps {
-  file: PastedFile;
-  onChange: (file: PastedFile | null) => void;
+  pasted: ReturnType<typeof useKeptTexts<typeof NO_FILE>>;
   saving: boolean;
   /** Tells whether the file was added. */
   onSave: (name: string, content: string) => Promise<boolean>;
+  onClose: () => void;
 }
 
-function PastePanel({ file, onChange, saving, onSave }: PastePanelProps) {
-  const { name, content } = file;
+function PastePanel({ pasted, saving, onSave, onClose }: PastePanelProps) {
+  const { fields, field, change, clear } = pasted;
+  const { name, content } = fields;
   const save = async () => {
-    if (await onSave(name, content)) onChange(null);
+    if (!(await onSave(name, content))) return;
+    clear();
+    onClose();
+  };
+  const cancel = () => {
+    change(NO_FILE);
+    onClose();
   };
   return (
     <div className="paste-panel">
-      <Field
-        autoFocus
-        aria-label="File name"
-        placeholder="File name (e.g. api-docs.md)"
-        value={name}
-        onChange={({ currentTarget }) => onChange({ ...file, name: currentTarget.value })}
-      />
+      <Field autoFocus aria-label="File name" placeholder="File name (e.g. api-docs.md)" {...field("name")} />
       <TextArea
         mono
         rows={6}
         aria-label="File content"
         placeholder="Paste file content here..."
-        value={content}
-        onChange={({ currentTarget }) => onChange({ ...file, content: currentTarget.value })}
+        {...field("content")}
       />
       <div className="acts">
-        <Button small onClick={() => onChange(null)}>
+        <Button small onClick={cancel}>
           Cancel
         </Button>
         <Button small busy={saving} disabled={!name.trim() || !content.trim()} onClick={() => void save()}>

@@ -17,7 +17,7 @@ import {
 import { Folder, Save } from "lucide-react";
 import { type ComponentProps, useEffect, useId, useRef, useState } from "react";
 import { ModelSelectField } from "../models/model-select-field";
-import { KnowledgeFiles, type PastedFile } from "./knowledge-files";
+import { KnowledgeFiles } from "./knowledge-files";
 import { fetchProject, type Project, projectPath } from "./project";
 import { formOf, type ProjectForm, projectChanges } from "./project-form";
 import "./project-settings.css";
@@ -90,7 +90,6 @@ function Settings({ project, onClose, onUpdated }: SettingsProps) {
   const [tab, setTab] = useState<SettingsTab>("instructions");
   const [form, change] = useKeptForm(keptName(project.id), () => formOf(project));
   const [files, setFiles] = useState(project.files);
-  const [pasted, setPasted] = useState<PastedFile | null>(null);
   const { error, running, write } = useWrites();
   const fields = useRef<HTMLDivElement>(null);
   // The dialog opened before there was a field to begin with.
@@ -113,7 +112,7 @@ function Settings({ project, onClose, onUpdated }: SettingsProps) {
       <Tabs id={id} label="Project settings" tabs={TABS} value={tab} onChange={setTab} />
       <TabPanel ref={fields} id={id} value={tab} className="project-tab scroll">
         {tab === "instructions" && <InstructionFields form={form} change={change} />}
-        {tab === "files" && <KnowledgeFiles {...{ files, setFiles, pasted, setPasted }} projectId={project.id} />}
+        {tab === "files" && <KnowledgeFiles projectId={project.id} files={files} setFiles={setFiles} />}
         {tab === "settings" && <OverrideFields form={form} change={change} />}
       </TabPanel>
       <DialogError>{error}</DialogError>

@@ -1,4 +1,4 @@
-import { cleanup, render, screen, waitFor } from "@testing-library/react";
+import { cleanup, fireEvent, render, screen, waitFor } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { projectChanges } from "./project-form";
@@ -30,8 +30,8 @@ afterEach(() => {
   vi.unstubAllGlobals();
 });
 
-const open = (onUpdated = () => undefined) =>
-  render(<ProjectSettingsModal projectId="p1" onClose={() => undefined} onUpdated={onUpdated} />);
+const open = (onUpdated = () => undefined, onClose = () => undefined) =>
+  render(<ProjectSettingsModal projectId="p1" onClose={onClose} onUpdated={onUpdated} />);
 
 test("a project that could not be loaded cannot be overwritten", async () => {
   answers = { "GET /api/projects/p1": [500, {}] };
@@ -75,14 +75,22 @@ test("what was changed when the program ended is there again, unless the dialog 
   expect((await instructions()).value).toBe("Be brief");
 });
 
-test("a text that is being pasted waits while another tab is open", async () => {
+test("a text that is being pasted outlasts another tab, a press beside the dialog and the end of the program", async () => {
   answers = { "GET /api/projects/p1": [200, { project: { id: "p1", name: "Frost" }, files: [] }] };
-  open();
+  const content = () => screen.getByLabelText<HTMLTextAreaElement>("File content");
+  const onClose = vi.fn();
+  open(undefined, onClose);
   await userEvent.click(await screen.findByText("Knowledge Files"));
   await userEvent.click(screen.getByText("Paste text"));
-  await userEvent.click(screen.getByLabelText("File content"));
+  await userEvent.click(content());
   await userEvent.paste("Open the vents at 24 °C");
+  fireEvent.mouseDown(screen.getByRole("dialog").parentElement as HTMLElement);
+  expect(onClose).not.toHaveBeenCalled();
   await userEvent.click(screen.getByText("Settings"));
   await userEvent.click(screen.getByText("Knowledge Files"));
-  expect(screen.getByLabelText<HTMLTextAreaElement>("File content").value).toBe("Open the vents at 24 °C");
+  expect(content().value).toBe("Open the vents at 24 °C");
+  cleanup();
+  open();
+  await userEvent.click(await screen.findByText("Knowledge Files"));
+  expect(content().value).toBe("Open the vents at 24 °C");
 });

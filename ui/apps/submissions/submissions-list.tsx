@@ -10,6 +10,7 @@ import {
   Segmented,
   ShownPart,
   TextArea,
+  useKeptText,
   useLoaded,
   useWrites,
 } from "@core";
@@ -107,7 +108,7 @@ interface RejectDialogProps {
 }
 
 function RejectDialog({ submission, onDone, onClose }: RejectDialogProps) {
-  const [reason, setReason] = useState("");
+  const [reason, setReason, endReason] = useKeptText(`reject-app:${submission.id}`);
   return (
     <FormDialog
       icon={PackageX}
@@ -117,7 +118,10 @@ function RejectDialog({ submission, onDone, onClose }: RejectDialogProps) {
       acts={<CancelButton />}
       failure="Reject failed"
       send={() => rejectSubmission(submission, reason)}
-      onDone={onDone}
+      onDone={() => {
+        endReason();
+        onDone();
+      }}
       onClose={onClose}
     >
       <DialogLine icon={MessageSquare}>

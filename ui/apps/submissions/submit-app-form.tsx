@@ -1,4 +1,4 @@
-import { Button, FieldNote, TextArea, useWrites } from "@core";
+import { Button, FieldNote, TextArea, useKeptText, useWrites } from "@core";
 import { ChevronDown, ChevronRight } from "lucide-react";
 import { useState } from "react";
 import { validateAppManifest } from "../registry/validate-app-manifest";
@@ -22,18 +22,22 @@ function readText(text: string): unknown {
 
 /** Sends a manifest that somebody has at hand to the review. */
 export function SubmitAppForm({ seed, onSubmitted }: { seed: string; onSubmitted: () => void }) {
-  const [isOpen, setOpen] = useState(seed !== "");
-  const [text, setText] = useState(seed);
+  const [written, write, endWritten] = useKeptText("app-manifest");
+  /** What another page has sent along takes the place of what was written once it is changed. */
+  const [given, setGiven] = useState(seed);
+  const text = given || written;
+  const [isOpen, setOpen] = useState(text !== "");
   const [submitted, setSubmitted] = useState<string | null>(null);
-  const { error, running, write } = useWrites();
+  const { error, running, write: send } = useWrites();
   const submit = () => {
     setSubmitted(null);
-    void write(
+    void send(
       "submit",
       async () => submitAppManifest(readText(text)),
       (outcome) => {
         setSubmitted(outcome);
-        setText("");
+        if (given) setGiven("");
+        else endWritten();
         onSubmitted();
       },
     );
@@ -57,7 +61,10 @@ export function SubmitAppForm({ seed, onSubmitted }: { seed: string; onSubmitted
             aria-label="Manifest"
             placeholder={EXAMPLE}
             value={text}
-            onChange={(event) => setText(event.target.value)}
+            onChange={(event) => {
+              setGiven("");
+              write(event.target.value);
+            }}
           />
           {(error ?? submitted) && (
             <FieldNote error={error !== null} role="status">

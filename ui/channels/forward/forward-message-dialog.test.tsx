@@ -19,7 +19,7 @@ it("goes by the keyboard alone, and never to a place that the search has hidden"
   const user = userEvent.setup();
   render(
     <ForwardMessageDialog
-      message={{ content: "Hello", authorName: "Ines" }}
+      message={{ id: "m1", content: "Hello", authorName: "Ines" }}
       sourceChannelSlug="office"
       onClose={() => undefined}
     />,

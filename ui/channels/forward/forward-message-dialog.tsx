@@ -13,6 +13,7 @@ import {
   SearchField,
   ShownPart,
   TextArea,
+  useKeptText,
   useLoaded,
   useWrites,
 } from "@core";
@@ -28,7 +29,7 @@ import "./forward.css";
 const CLOSE_AFTER_MS = 1100;
 
 export interface ForwardMessageDialogProps {
-  message: Pick<ChannelMessage, "content" | "authorName">;
+  message: Pick<ChannelMessage, "id" | "content" | "authorName">;
   sourceChannelSlug: string;
   sourceChannelName?: string;
   onClose: () => void;
@@ -41,7 +42,7 @@ export function ForwardMessageDialog(props: ForwardMessageDialogProps) {
   const { message, sourceChannelSlug, sourceChannelName, onClose, onForwarded } = props;
   const { value: destinations } = useLoaded("destinations", loadForwardDestinations);
   const [query, setQuery] = useState("");
-  const [note, setNote] = useState("");
+  const [note, setNote, endNote] = useKeptText(`forward:${message.id}`);
   const [chosenSlug, setChosenSlug] = useState<string | null>(null);
   const [outcome, setOutcome] = useState<string | null>(null);
   const writes = useWrites();
@@ -59,6 +60,7 @@ export function ForwardMessageDialog(props: ForwardMessageDialogProps) {
       "forward",
       () => sendElsewhere(destination.slug, text),
       (state) => {
+        endNote();
         onForwarded?.(destination.name);
         setOutcome(`Forwarded to ${destination.name}${state === "sent" ? "" : " (will send when reconnected)"}`);
       },

@@ -62,8 +62,8 @@ export function CrewlineTaskModal(props: CrewlineTaskModalProps) {
   const { mode, taskNow, agents, boards = [], onSubmit } = props;
   const task = mode === "edit" ? props.task : undefined;
   const [start] = useState(() => taskFormOf(task, props));
-  /** What is written ends with the dialog, but not with the program, unless a message has begun it. */
-  const keptName = task ? `edit-task:${task.id}` : start.title || start.description ? null : "new-task";
+  /** What is written ends with the dialog, but not with the program. A message may have begun it. */
+  const keptName = task ? `edit-task:${task.id}` : `crewline-task:${start.title}`;
   const [form, change] = useKeptForm(keptName, () => start);
   const [chosenBoard, setBoard] = useState(props.defaultBoardId);
   const board = chosenBoard ?? boards[0]?.id ?? "";
@@ -76,7 +76,7 @@ export function CrewlineTaskModal(props: CrewlineTaskModalProps) {
     onChange: (event: { target: { value: string } }) => set(name)(event.target.value),
   });
   const onClose = () => {
-    if (keptName) dropKeptText(keptName);
+    dropKeptText(keptName);
     props.onClose();
   };
   const now = taskNow ? taskFormOf(taskNow, {}) : start;

@@ -3,12 +3,14 @@ import {
   bridge,
   Checkbox,
   countText,
+  dropKeptText,
   Field,
   isComposingKeyEvent,
   localStore,
   StateLabel,
   takeLostFocus,
   useImeComposition,
+  useKeptText,
 } from "@core";
 import { Play, Square, TriangleAlert } from "lucide-react";
 import { type KeyboardEvent, useState } from "react";
@@ -37,16 +39,23 @@ function RunHere({ agentId, agentName, turnHost }: RunHereButtonProps) {
   const hasSessions = isHosted && bridge()?.agentHostSessions !== undefined;
 
   if (isAsking && !running) {
+    const keptAs = `goal:${agentId}`;
     const close = () => {
       setAsking(false);
       launch.clearError();
     };
+    const run = async (goal: string) => {
+      if (!(await launch.launch(goal, keepsSessions))) return;
+      dropKeptText(keptAs);
+      setAsking(false);
+    };
     return (
       <GoalForm
+        keptAs={keptAs}
         agentName={agentName}
         busy={busy}
         error={error}
-        onRun={(goal) => void launch.launch(goal, keepsSessions).then((isRunning) => isRunning && setAsking(false))}
+        onRun={(goal) => void run(goal)}
         onClose={close}
       />
     );
@@ -137,6 +146,7 @@ const NotReady = ({ state }: { state: "not-installed" | "needs-login" }) =>
   );
 
 interface GoalFormProps {
+  keptAs: string;
   agentName: string;
   busy: boolean;
   error: string | null;
@@ -144,8 +154,8 @@ interface GoalFormProps {
   onClose: () => void;
 }
 
-function GoalForm({ agentName, busy, error, onRun, onClose }: GoalFormProps) {
-  const [text, setText] = useState("");
+function GoalForm({ keptAs, agentName, busy, error, onRun, onClose }: GoalFormProps) {
+  const [text, setText] = useKeptText(keptAs);
   const { composingRef, handlers } = useImeComposition();
   const goal = text.trim();
   const press = (event: KeyboardEvent) => {

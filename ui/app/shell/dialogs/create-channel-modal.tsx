@@ -2,6 +2,7 @@ import {
   Button,
   Checkbox,
   Dialog,
+  dropKeptText,
   Field,
   FieldNote,
   keepComposedEnter,
@@ -9,6 +10,7 @@ import {
   recordOf,
   requestJson,
   TextArea,
+  useKeptTexts,
   useLayerClose,
   useWrites,
 } from "@core";
@@ -27,22 +29,30 @@ function parseCreated(answer: unknown): ListedChannel {
   return channel;
 }
 
-export const CreateChannelModal = ({ onClose, onCreated }: CreateChannelModalProps) => (
-  <Dialog icon={Hash} title="Create Channel" onClose={onClose}>
-    <ChannelForm onClose={onClose} onCreated={onCreated} />
-  </Dialog>
-);
+const NAME = "new-channel";
+const EMPTY = { name: "", description: "" };
+
+export function CreateChannelModal({ onClose, onCreated }: CreateChannelModalProps) {
+  const close = () => {
+    dropKeptText(NAME);
+    onClose();
+  };
+  return (
+    <Dialog icon={Hash} title="Create Channel" onClose={close}>
+      <ChannelForm onClose={close} onCreated={onCreated} />
+    </Dialog>
+  );
+}
 
 function ChannelForm({ onClose, onCreated }: CreateChannelModalProps) {
-  const [name, setName] = useState("");
-  const [description, setDescription] = useState("");
+  const { fields, field } = useKeptTexts(NAME, EMPTY);
   const [isPrivate, setPrivate] = useState(false);
   const layer = useLayerClose();
   const { error, running, write } = useWrites();
   const isCreating = running("create");
   const channel = {
-    name: name.trim(),
-    ...(description.trim() && { description: description.trim() }),
+    name: fields.name.trim(),
+    ...(fields.description.trim() && { description: fields.description.trim() }),
     is_private: isPrivate,
   };
 
@@ -62,21 +72,10 @@ function ChannelForm({ onClose, onCreated }: CreateChannelModalProps) {
     <form onSubmit={submit} onKeyDown={keepComposedEnter}>
       <div className="dialog-fields">
         <Labelled label="Channel name">
-          <Field
-            value={name}
-            placeholder="e.g. product-team"
-            autoComplete="off"
-            data-autofocus=""
-            onChange={(event) => setName(event.target.value)}
-          />
+          <Field placeholder="e.g. product-team" autoComplete="off" data-autofocus="" {...field("name")} />
         </Labelled>
         <Labelled label="Description (optional)">
-          <TextArea
-            rows={2}
-            value={description}
-            placeholder="What is this channel for?"
-            onChange={(event) => setDescription(event.target.value)}
-          />
+          <TextArea rows={2} placeholder="What is this channel for?" {...field("description")} />
         </Labelled>
         <Checkbox checked={isPrivate} onChange={setPrivate}>
           Private channel (invite only)

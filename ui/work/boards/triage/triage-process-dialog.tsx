@@ -1,6 +1,5 @@
-import { Button, DialogLine, FieldNote, FormDialog } from "@core";
+import { Button, DialogLine, dropKeptText, FieldNote, FormDialog, useKeptForm } from "@core";
 import { AlarmClock, Check, Copy, type LucideIcon, X } from "lucide-react";
-import { useState } from "react";
 import { assigneeOptions } from "../../../channels";
 import { type CrewlineAgent, type CrewlineTriageItem, isAssignableAgent, type TriageAction } from "../../../crewline";
 import { Choice, TextLine } from "./triage-lines";
@@ -42,9 +41,13 @@ function fieldsOf({ aiSuggestions, ...item }: CrewlineTriageItem, agents: readon
 }
 
 export function TriageProcessDialog(props: TriageProcessDialogProps) {
-  const { action, item, agents, email = "unknown", onProcess, onClose } = props;
-  const [fields, setFields] = useState(() => fieldsOf(item, agents));
-  const set = (changed: Partial<TriageFields>) => setFields((before) => ({ ...before, ...changed }));
+  const { action, item, agents, email = "unknown", onProcess } = props;
+  const name = `${action}:${item.id}`;
+  const [fields, set] = useKeptForm(name, () => fieldsOf(item, agents));
+  const onClose = () => {
+    dropKeptText(name);
+    props.onClose();
+  };
   const hints = item.aiSuggestions;
   const duplicates = hints?.possibleDuplicates ?? [];
   const suggestedLabels = hints?.suggestedLabels ?? [];

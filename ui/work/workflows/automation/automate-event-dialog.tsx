@@ -9,6 +9,7 @@ import {
   Labelled,
   Select,
   TextArea,
+  useKeptText,
   useLoaded,
   useWrites,
 } from "@core";
@@ -69,7 +70,7 @@ export function AutomateEventDialog({ channelSlug, message, onClose }: AutomateE
       ) : (
         <AutomationForm
           channelSlug={channelSlug}
-          content={message.content}
+          message={message}
           onBusy={setCreating}
           onCreated={(id, flowId) => setCreated({ id, flowId, enabled: true })}
           onClose={onClose}
@@ -81,18 +82,18 @@ export function AutomateEventDialog({ channelSlug, message, onClose }: AutomateE
 
 interface AutomationFormProps {
   channelSlug: string;
-  content: string;
+  message: ChannelMessage;
   onBusy: (isBusy: boolean) => void;
   onCreated: (id: string, flowId: string) => void;
   onClose: () => void;
 }
 
-function AutomationForm({ channelSlug, content, onBusy, onCreated, onClose }: AutomationFormProps) {
+function AutomationForm({ channelSlug, message, onBusy, onCreated, onClose }: AutomationFormProps) {
   const flows = useLoaded("all", listAutomatableFlows);
   const [flowId, setFlowId] = useState("");
   const consent = useLoaded(flowId || null, readFlowForConsent);
-  const [objective, setObjective] = useState("");
-  const [filter, setFilter] = useState(() => defaultContainsFilter(content));
+  const [objective, setObjective, endObjective] = useKeptText(`automate:${message.id}`);
+  const [filter, setFilter] = useState(() => defaultContainsFilter(message.content));
   const [isAgreed, setAgreed] = useState(false);
   const { error, running, write, clearError } = useWrites();
 
@@ -121,7 +122,10 @@ function AutomationForm({ channelSlug, content, onBusy, onCreated, onClose }: Au
           ...{ contentContains: filter, specHash: info.specHash, disclosure: info.disclosure },
         });
       },
-      (id) => onCreated(id, flow.id),
+      (id) => {
+        endObjective();
+        onCreated(id, flow.id);
+      },
     );
     onBusy(false);
   };

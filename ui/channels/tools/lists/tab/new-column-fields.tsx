@@ -1,4 +1,4 @@
-import { Button, Field, keepComposedEnter, Select, TextArea, useLoaded, type Writes } from "@core";
+import { Button, Field, keepComposedEnter, Select, TextArea, useKeptTexts, useLoaded, type Writes } from "@core";
 import { useMemo, useRef, useState } from "react";
 import type { RosterAgent } from "../../../members/roster-agent";
 import { USER_AGENTS } from "../../../members/user-agents";
@@ -24,11 +24,10 @@ const EMPTY = { name: "", options: "", prompt: "", agentSlug: "" };
 
 /** Adds a column of any type to a list. */
 export function NewColumnFields({ place, writes, onAdded }: NewColumnFieldsProps) {
-  const [type, setType] = useState<string>("text");
-  const [fields, setFields] = useState(EMPTY);
+  const { fields, change: set, clear } = useKeptTexts(`new-column:${place.listId}`, EMPTY);
   const nameField = useRef<HTMLInputElement>(null);
   const { name, options, prompt, agentSlug } = fields;
-  const set = (change: Partial<typeof EMPTY>) => setFields({ ...fields, ...change });
+  const [type, setType] = useState<string>(prompt ? "ai" : "text");
   const { value: roster } = useLoaded("all", USER_AGENTS);
   const agents = useMemo(() => [...new Set(roster?.values())], [roster]);
   const agent = agents.find(({ slug }) => slug === agentSlug);
@@ -42,7 +41,7 @@ export function NewColumnFields({ place, writes, onAdded }: NewColumnFieldsProps
       () => addColumn(place, name.trim(), type, chosen),
       (column) => {
         onAdded(column);
-        setFields(EMPTY);
+        clear();
         nameField.current?.focus();
       },
     );
