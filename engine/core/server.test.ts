@@ -1,17 +1,18 @@
 import { once } from "node:events";
 import { mkdtempSync, readdirSync, rmSync } from "node:fs";
-import { connect, type Socket } from "node:net";
+import { connect, Socket } from "node:net";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { Readable } from "node:stream";
 import { setImmediate as nextTurn, setTimeout as sleep } from "node:timers/promises";
 import { connect as secureConnect } from "node:tls";
 import { gunzipSync } from "node:zlib";
+import type { FastifyRequest } from "fastify";
 import { expect, it, onTestFinished, vi } from "vitest";
 import { readCertificate } from "./certificate";
 import { openEventStream } from "./event-stream";
 import { mostKept, mostSilent } from "./limits/silent-connections";
-import { createApp, largestBody, listen } from "./server";
+import { createApp, largestBody, listen, turnOfStranger } from "./server";
 
 const rows = Array.from({ length: 2000 }, (_, number) => ({
   id: `user-${number}`,
@@ -341,4 +342,16 @@ it.each(["http", "https"])("ends at once, also while somebody connects over %s",
     for (let turn = 0; turn < turns; turn++) await nextTurn();
     expect(await Promise.race([close(), sleep(1000, "late")])).toBeUndefined();
   }
+});
+it("whoever hangs up while strangers wait in line leaves at once, with all that came of the request", async () => {
+  const sockets = Array.from({ length: 200 }, () => new Socket());
+  let answered = 0;
+  const turns = sockets.map(async (socket) => {
+    await turnOfStranger({ raw: { socket } } as unknown as FastifyRequest);
+    answered++;
+  });
+  sockets.at(-1)?.destroy();
+  await turns.at(-1);
+  expect(answered).toBeLessThan(100);
+  await Promise.all(turns);
 });

@@ -49,8 +49,21 @@ export const largestBody = {
 /** One line for all servers of this process: it does one thing at a time. */
 const strangers = new OneByOne(afterNewcomers);
 /** What is done for those whom nobody knows, refusals too, is done one by one: thousands would keep out whoever has no connection yet. */
-export const turnOfStranger = ({ raw }: FastifyRequest): Promise<unknown> | undefined =>
-  strangers.next("unknown", () => raw.socket.destroyed);
+export async function turnOfStranger({ raw: { socket } }: FastifyRequest): Promise<void> {
+  await new Promise<void>((resolve) => {
+    let isGone = false;
+    // With all that had come of the request: the line may be long.
+    const leave = () => {
+      isGone = true;
+      resolve();
+    };
+    socket.once("close", leave);
+    void Promise.resolve(strangers.next("unknown", () => isGone)).then(() => {
+      socket.off("close", leave);
+      resolve();
+    });
+  });
+}
 
 interface UnderWay {
   answers: number;

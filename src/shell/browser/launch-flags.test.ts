@@ -58,18 +58,34 @@ test("a sandboxed frame that never rests holds up neither the page nor another s
   }
 });
 
-test("a frame and its worker that talk to the console without rest don't cut the page off from its host", async () => {
+const TALK = `for (;;) { console.log("x".repeat(1000)); globalThis.reportError("x".repeat(1000)); }`;
+
+test.each([
+  [
+    "talks to the console",
+    `new Worker(URL.createObjectURL(new Blob([\`${TALK}\`]))); setTimeout(() => { ${TALK} })`,
+    3000,
+  ],
+  [
+    "makes others that may not load",
+    `setInterval(() => {
+      for (let count = 0; count < 30; count++) {
+        const frame = document.body.appendChild(document.createElement("iframe"));
+        frame.src = "http://elsewhere.example/";
+        setTimeout(() => frame.remove(), 100);
+      }
+    }, 20)`,
+    8000,
+  ],
+])("a sandboxed frame that %s without rest doesn't cut the page off from its host", async (_name, script, halts) => {
   const desk = startTestShell();
   try {
-    const talk = `for (;;) { console.log("x".repeat(1000)); globalThis.reportError("x".repeat(1000)); }`;
-    desk.page(
-      "frame.html",
-      `<script>new Worker(URL.createObjectURL(new Blob([\`${talk}\`]))); setTimeout(() => { ${talk} })</script>`,
-    );
+    const policy = `<meta http-equiv="Content-Security-Policy" content="frame-src 'none'">`;
+    desk.page("frame.html", `${policy}<body><script>${script}</script>`);
     const window = await desk.open(
       desk.page("page.html", `<iframe sandbox="allow-scripts" src="frame.html"></iframe>`),
     );
-    await delay(3000);
+    await delay(halts);
     expect(await Promise.race([inPage(window, "'heard'"), delay(3000)])).toBe("heard");
   } finally {
     await desk.end();

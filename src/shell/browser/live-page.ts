@@ -78,6 +78,9 @@ const WITH_FEW_WORDS = `{
   }
 }`;
 
+/** For each frame. The browser stands still while one makes thousands of others, even of such as show nothing. */
+const [MOST_FRAMES, WITHIN_MS] = [100, 5000];
+
 const QUESTION_STANDS_AFTER_MS = 400;
 
 /** The browser would lay a script's text over everything in the window, the host's questions too. No page here uses that. */
@@ -251,8 +254,17 @@ export class LivePage {
     if (this.options.hasBridge) await boundMemory(worker);
   }
 
+  private endFloodOfFrames(session: DevToolsSession): void {
+    let newOnes = 0;
+    session.on("Page.frameAttached", () => {
+      setTimeout(() => newOnes--, WITHIN_MS).unref();
+      if (++newOnes === MOST_FRAMES) letFail(session.send("Page.crash"));
+    });
+  }
+
   private async adopt(session: DevToolsSession): Promise<void> {
     this.sessions.add(session);
+    if (session !== this.session) this.endFloodOfFrames(session);
     session.on("Target.detachedFromTarget", ({ sessionId }) => {
       const child = [...this.sessions].find((known) => known.id === sessionId);
       if (child) this.sessions.delete(child);
