@@ -44,6 +44,25 @@ it("half of a letter pair is no letter", async () => {
   expect((await app.inject({ method: "POST", url: "/said", payload })).json()).toEqual({ text: "a\ufffdb 🌱" });
 });
 
+it.each([
+  ["a member who is refused for what stands in a body keeps the connection", largestBody.ofMember, "{", null],
+  ["a stranger who is refused for it loses the connection", largestBody.ofStranger, "{", "close"],
+  [
+    "whoever may still be sending loses the connection",
+    largestBody.ofMember,
+    " ".repeat(largestBody.ofMember + 1),
+    "close",
+  ],
+])("%s", async (_, bodyLimit, body, connection) => {
+  const app = createApp();
+  app.post("/said", { bodyLimit }, () => ({}));
+  const address = await app.listen({ port: 0, host: "127.0.0.1" });
+  onTestFinished(() => void app.close());
+  const answer = await fetch(`${address}/said`, { method: "POST", body });
+  expect(answer.ok).toBe(false);
+  expect(answer.headers.get("connection")).toBe(connection);
+});
+
 it("a connection that is kept alive gathers nothing with each of its answers", async () => {
   const app = createApp();
   app.get("/short", () => rows.slice(0, 2));

@@ -214,6 +214,10 @@ export function createLimitedApp(mostUnderWay: UnderWay = usuallyUnderWay): Fast
     return reply.code(404).send({ error: "Not found" });
   });
   app.setErrorHandler(async (error, request, reply) => {
+    // The framework ends the connection of whoever sent a body that could not be read. Where all of it has come a member
+    // keeps theirs: hundreds that connect anew, again and again, would keep others out. Strangers don't.
+    if (request.raw.complete && request.routeOptions.bodyLimit === largestBody.ofMember)
+      reply.removeHeader("connection");
     if (error instanceof Refusal) {
       if (error.status === 429 || error.status === 503) reply.header("Retry-After", "30");
       return reply.code(error.status).send(error.body);

@@ -77,7 +77,7 @@ export class Sockets {
       reading.take(piece.length);
       if (reading.isOver && !socket.isPaused) {
         socket.pause();
-        reading.putOff(socket);
+        reading.putOff(socket, piece.length);
       }
       length += piece.length;
       if (length > shortFrame) this.unfinished.add(stream, piece.length);

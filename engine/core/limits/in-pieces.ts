@@ -23,7 +23,7 @@ export function readInPieces(server: Server, event: "connection" | "secureConnec
       for (let at = 0; at < data.length && !socket.destroyed; at += pieceLength) {
         if (at ? performance.now() > until : turns.isOver) {
           // Whoever paused it goes on by themselves.
-          if (!socket.isPaused()) turns.putOff(socket);
+          if (!socket.isPaused()) turns.putOff(socket, data.length - at);
           return void socket.pause().unshift(data.subarray(at));
         }
         const end = at + pieceLength;

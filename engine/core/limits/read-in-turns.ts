@@ -4,8 +4,10 @@ interface Source {
   resume(): unknown;
 }
 
-/** Of those that were put off so many are read in the next turn from each end of their line. */
-const mostPutOff = 4;
+/** Of those that were put off so many are read in the next turn from each end of each line. */
+const mostPutOff = 16;
+/** What people ask for is rarely longer, and what is longer comes in pieces of 64 kB. */
+const shortPiece = 4 * 1024;
 
 /**
  * Thousands may send something in one moment. All together they are read up to a limit in one turn of the loop, and the
@@ -14,7 +16,8 @@ const mostPutOff = 4;
 export class ReadingTurns {
   private taken = 0;
   private isPlanned = false;
-  private readonly waiting: Source[] = [];
+  /** Hundreds of long things would else stand before a single question. */
+  private readonly lines: { short: Source[]; long: Source[] } = { short: [], long: [] };
 
   constructor(private readonly most: number) {}
 
@@ -28,8 +31,9 @@ export class ReadingTurns {
     void this.plan();
   }
 
-  putOff(source: Source): void {
-    this.waiting.push(source);
+  /** The length is that of what waits, in bytes. */
+  putOff(source: Source, length: number): void {
+    this.lines[length > shortPiece ? "long" : "short"].push(source);
     void this.plan();
   }
 
@@ -40,8 +44,9 @@ export class ReadingTurns {
     this.isPlanned = false;
     this.taken = 0;
     // In a flood whoever asks for a single thing comes last, and who came first would else never have their turn.
-    const next = [...this.waiting.splice(0, mostPutOff), ...this.waiting.splice(-mostPutOff)];
+    const { short, long } = this.lines;
+    const next = [short, long].flatMap((line) => [...line.splice(0, mostPutOff), ...line.splice(-mostPutOff)]);
     for (const source of next) source.resume();
-    if (this.waiting.length) void this.plan();
+    if (short.length || long.length) void this.plan();
   }
 }
