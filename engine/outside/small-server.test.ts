@@ -49,6 +49,17 @@ test("other pages in the browser send a tool nothing, and strangers' bodies have
   expect(await send("{}")).toBe(200);
 });
 
+test.each([
+  ["/second?a=1", "/second?a=1"],
+  ["//evil.example/", "/"],
+  ["/\t/evil.example/", "/"],
+])("a sign-in that was to lead to %j leads to %s", async (state, place) => {
+  const wiki = await startWiki(0, "http://127.0.0.1:9", () => "Ines");
+  onTestFinished(wiki.close);
+  const back = `${wiki.url}/auth/callback?${new URLSearchParams({ code: "c", state })}`;
+  expect((await fetch(back, { redirect: "manual" })).headers.get("location")).toBe(place);
+});
+
 test("a letter to somebody outside the team is refused, not kept as sent", async () => {
   const mailbox = await startMailbox(0, "the token", "team.example");
   onTestFinished(mailbox.close);

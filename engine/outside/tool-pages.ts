@@ -18,6 +18,9 @@ const failing = ({ query }: Visit): Reply | null =>
     ? { ...page("Out of service", "This tool is being repaired."), status: Number(query.get("status")) }
     : null;
 
+/** Browsers leave out tabs: what stands around one may name another computer. */
+const isOwnPath = (address: string) => /^\/(?![/\\])[!-~]*$/.test(address);
+
 const NOTES = `<label>Note <input aria-label="Note"></label><p><a href="/second">Another page</a></p>`;
 
 /** `nameOf` gives who an app token was made for, when it still holds. */
@@ -79,7 +82,7 @@ export function startLoomcart(port: number, secret: string, login: { id: string;
     const { method, path, query, body, cookies } = visit;
     if (path === "/api/qor-sso") {
       const url = query.get("url") ?? "/";
-      if (query.get("s") !== secret || !/^\/(?!\/)/.test(url)) return { status: 302, headers: { location: "/login" } };
+      if (query.get("s") !== secret || !isOwnPath(url)) return { status: 302, headers: { location: "/login" } };
       return { status: 302, headers: { location: url, "set-cookie": `token=${session()}; Path=/; SameSite=Lax` } };
     }
     if (method === "POST" && path === "/api/login") {
@@ -109,7 +112,7 @@ export function startWiki(
       names.set(session, name);
       const state = query.get("state") ?? "";
       const cookie = { "set-cookie": `wiki-session=${session}; Path=/; HttpOnly; SameSite=Lax` };
-      return goTo(/^\/(?![/\\])/.test(state) ? state : "/", cookie);
+      return goTo(isOwnPath(state) ? state : "/", cookie);
     }
     const broken = failing(visit);
     if (broken) return broken;

@@ -133,6 +133,16 @@ test.runIf(hasBus)(
 
     desktop.notify({ title: "Clicked at once", body: "", onClick });
     await eventually(() => expect(onClick).toHaveBeenCalledTimes(2));
+
+    // The numbers of a server that begins anew are other programs' notifications.
+    const names = "org.freedesktop.DBus /org/freedesktop/DBus org.freedesktop.DBus";
+    await panel.call(`${names}.ReleaseName`, "s", ["org.freedesktop.Notifications"]);
+    await panel.call(`${names}.RequestName`, "su", ["org.freedesktop.Notifications", 0]);
+    desktop.notify({ title: "Almanac", body: "after that", tag: "channel-a", onClick });
+    await eventually(() => expect(shown.at(-1)?.slice(1, 5)).toEqual([0, "", "Almanac", "after that"]));
+    click(2);
+    click(shown.length);
+    await eventually(() => expect(onClick).toHaveBeenCalledTimes(3));
   },
 );
 

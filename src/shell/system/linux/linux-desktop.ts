@@ -29,6 +29,7 @@ export function linuxDesktop({ env, notice, choose, systemIsDark }: LinuxParts):
   const connecting = SessionBus.connect(env);
   const byTag = new Map<string, Promise<number>>();
   const clicks = new Map<number, () => void>();
+  let readsMarkup: Promise<boolean> | null = null;
   const shortcuts = new Set<() => void>();
   let icon: StatusIcon | null = null;
   let badgeCount = 0;
@@ -63,9 +64,16 @@ export function linuxDesktop({ env, notice, choose, systemIsDark }: LinuxParts):
   use("This desktop shows no notifications.", async (bus) => {
     await bus.onSignal({ interface: NOTIFICATIONS, member: "ActionInvoked" }, ([id]) => clicks.get(Number(id))?.());
     await bus.onSignal({ interface: NOTIFICATIONS, member: "NotificationClosed" }, ([id]) => clicks.delete(Number(id)));
+    // The next server counts anew: by then its numbers are other programs' notifications.
+    const source = { interface: "org.freedesktop.DBus", member: "NameOwnerChanged" };
+    await bus.onSignal(source, ([name, ended]) => {
+      if (name !== NOTIFICATIONS || !ended) return;
+      byTag.clear();
+      clicks.clear();
+      readsMarkup = null;
+    });
   });
 
-  let readsMarkup: Promise<boolean> | null = null;
   /** Desktops that say nothing of themselves are taken for one of the many that do. */
   const askForMarkup = (bus: SessionBus) =>
     bus.call(`${NOTIFICATIONS} /org/freedesktop/Notifications ${NOTIFICATIONS}.GetCapabilities`, "", []).then(
