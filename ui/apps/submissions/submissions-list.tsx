@@ -3,6 +3,7 @@ import {
   Button,
   CancelButton,
   DialogLine,
+  dropKeptText,
   EmptyState,
   FormDialog,
   invalidate,
@@ -108,7 +109,8 @@ interface RejectDialogProps {
 }
 
 function RejectDialog({ submission, onDone, onClose }: RejectDialogProps) {
-  const [reason, setReason, endReason] = useKeptText(`reject-app:${submission.id}`);
+  const keptAs = `reject-app:${submission.id}`;
+  const [reason, setReason] = useKeptText(keptAs);
   return (
     <FormDialog
       icon={PackageX}
@@ -118,11 +120,11 @@ function RejectDialog({ submission, onDone, onClose }: RejectDialogProps) {
       acts={<CancelButton />}
       failure="Reject failed"
       send={() => rejectSubmission(submission, reason)}
-      onDone={() => {
-        endReason();
-        onDone();
+      onDone={onDone}
+      onClose={() => {
+        dropKeptText(keptAs);
+        onClose();
       }}
-      onClose={onClose}
     >
       <DialogLine icon={MessageSquare}>
         <TextArea

@@ -6,6 +6,7 @@ import {
   Dialog,
   DialogError,
   DialogLine,
+  dropKeptText,
   Icon,
   isComposingKeyEvent,
   moveSelectionByKey,
@@ -42,7 +43,12 @@ export function ForwardMessageDialog(props: ForwardMessageDialogProps) {
   const { message, sourceChannelSlug, sourceChannelName, onClose, onForwarded } = props;
   const { value: destinations } = useLoaded("destinations", loadForwardDestinations);
   const [query, setQuery] = useState("");
-  const [note, setNote, endNote] = useKeptText(`forward:${message.id}`);
+  const keptAs = `forward:${message.id}`;
+  const [note, setNote, endNote] = useKeptText(keptAs);
+  const giveUp = () => {
+    dropKeptText(keptAs);
+    onClose();
+  };
   const [chosenSlug, setChosenSlug] = useState<string | null>(null);
   const [outcome, setOutcome] = useState<string | null>(null);
   const writes = useWrites();
@@ -85,7 +91,7 @@ export function ForwardMessageDialog(props: ForwardMessageDialogProps) {
   };
 
   return (
-    <Dialog icon={Forward} title="Forward message" onClose={onClose} className="forward-dialog">
+    <Dialog icon={Forward} title="Forward message" onClose={giveUp} className="forward-dialog">
       {outcome && <Banner icon={Check}>{outcome}</Banner>}
       <DialogLine icon={PencilLine}>
         <TextArea
@@ -125,7 +131,7 @@ export function ForwardMessageDialog(props: ForwardMessageDialogProps) {
       </div>
       <DialogError>{writes.error}</DialogError>
       <div className="dialog-acts">
-        <Button onClick={onClose}>Cancel</Button>
+        <Button onClick={giveUp}>Cancel</Button>
         <Button
           kind="primary"
           disabled={!chosen || outcome !== null}

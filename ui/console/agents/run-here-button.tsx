@@ -40,14 +40,13 @@ function RunHere({ agentId, agentName, turnHost }: RunHereButtonProps) {
 
   if (isAsking && !running) {
     const keptAs = `goal:${agentId}`;
-    const close = () => {
-      setAsking(false);
-      launch.clearError();
-    };
-    const run = async (goal: string) => {
-      if (!(await launch.launch(goal, keepsSessions))) return;
+    const end = () => {
       dropKeptText(keptAs);
       setAsking(false);
+    };
+    const close = () => {
+      end();
+      launch.clearError();
     };
     return (
       <GoalForm
@@ -55,7 +54,7 @@ function RunHere({ agentId, agentName, turnHost }: RunHereButtonProps) {
         agentName={agentName}
         busy={busy}
         error={error}
-        onRun={(goal) => void run(goal)}
+        onRun={(goal) => void launch.launch(goal, keepsSessions).then((isRunning) => isRunning && end())}
         onClose={close}
       />
     );

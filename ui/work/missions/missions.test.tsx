@@ -114,6 +114,20 @@ it("leaves a constraint that is being written when the mission ends, and says th
   expect(screen.queryByText(/constraints can no longer be added/)).toBeNull();
 });
 
+it("leaves an answer that is being written when somebody else answers, and shows what was not sent", async () => {
+  const question = { wait_id: WAIT_ID, task_id: "t1", question: "Which slope first?", options: [] };
+  const state = serve({ pending_inputs: [question] }, () => ({ status: 409, json: { code: "already_resolved" } }));
+  showPage(MISSION_ID);
+  await screen.findByText("Which slope first?");
+  await write("Your answer", "The north slope, it has the frost fans");
+  state.mission = {};
+  await press("Refresh mission");
+  await screen.findByText("Nothing waiting now");
+  await press("Send answer");
+  await screen.findByText("This request was already answered.");
+  expect(screen.getByText("Not sent: The north slope, it has the frost fans")).toBeTruthy();
+});
+
 it("keeps the summary when the mission is not ready, and sends it again", async () => {
   const unmet = [{ code: "TASK_OPEN", message: "A task is not done yet.", task_key: "TASK-7" }];
   serve({}, () =>

@@ -252,20 +252,28 @@ it("has the note of a review and the reason against a plan again after a look at
   expect(screen.queryByLabelText("Note")).toBeNull();
 });
 
-it("presses nothing with what is typed on after somebody else has answered", async () => {
+it("presses nothing with what is typed on after somebody else has answered, and has it as a comment", async () => {
   const [mine, other] = [
     { id: "q1", question: "Who drives?", options: [], allowCustomAnswer: true },
     { id: "q2", question: "Install it?", options: ["Approve", "Reject"], allowCustomAnswer: false },
   ];
   held["questions"] = [mine, other];
+  held["plans"] = [{ id: "p1", title: "Move the pump", status: "pending" }];
   open();
   fireEvent.click(screen.getByRole("tab", { name: "Approvals" }));
-  (await screen.findByRole("textbox", { name: /^Answer/ })).focus();
+  await press("Reject…");
+  fireEvent.change(screen.getByLabelText("Reason"), { target: { value: "Too late in the year" } });
+  const field = await screen.findByRole("textbox", { name: /^Answer/ });
+  field.focus();
+  fireEvent.change(field, { target: { value: "I can, on Monday" } });
   held["questions"] = [{ ...mine, status: "answered", answer: "Wim" }, other];
+  held["plans"] = [{ id: "p1", title: "Move the pump", status: "approved" }];
   const event = { slug: "x", type: "work_object.invalidate", entity_type: "task", id: TASK.id };
   act(() => host.push("onChannelEvent", event));
   await screen.findByText("answered");
   await waitFor(() => expect(document.activeElement).toBe(screen.getByRole("tabpanel")));
+  fireEvent.click(screen.getByRole("tab", { name: /^Comments/ }));
+  expect(screen.getByLabelText("Add a comment")).toHaveProperty("value", "Too late in the year\n\nI can, on Monday");
 });
 
 it("closes with Escape, but first what is open inside", async () => {
@@ -305,5 +313,6 @@ it("tries once more with the agent that failed, whatever is being answered, and 
   serve((method) => (method === "PUT" ? 403 : undefined));
   await press("Save");
   expect(await screen.findByText(/^Edit failed: /)).toBeTruthy();
+  for (const name of ["Activity", /^Comments/]) fireEvent.click(screen.getByRole("tab", { name }));
   expect(screen.getByRole<HTMLTextAreaElement>("textbox", { name: "Comment" }).value).toBe(" Changed ");
 });

@@ -20,7 +20,8 @@ export interface MissionWaitCardProps {
   surface: "chat" | "detail";
   /** The mission is to be shown anew, as it was answered where it was. */
   onChanged: (read: MissionRead | null) => void;
-  onFinal: () => void;
+  /** It is to stay, also when the mission no longer names it: with its outcome, or the answer that is being written. */
+  onKept: () => void;
   onOpenTask?: (taskId: string) => void;
 }
 
@@ -32,7 +33,7 @@ const LEAVES_MISSION_AS_IT_IS = ["error", "pick", "forbidden"];
 
 /** One thing that a mission waits for, and its answer. */
 export function MissionWaitCard(props: MissionWaitCardProps) {
-  const { missionId, wait, surface, onChanged, onFinal, onOpenTask } = props;
+  const { missionId, wait, surface, onChanged, onKept, onOpenTask } = props;
   const [state, setState] = useState<MissionWaitCardState>(OPEN_WAIT);
   const [answer, setAnswer] = useKeptText(`answer:${wait.waitId}`);
   const isSending = useRef(false);
@@ -57,7 +58,7 @@ export function MissionWaitCard(props: MissionWaitCardProps) {
     if (next.phase === "final") {
       // The pressed button goes; the focus stays where the outcome stands.
       if (hadFocus) card.current?.focus();
-      onFinal();
+      onKept();
     }
     if (!LEAVES_MISSION_AS_IT_IS.includes(outcome.kind)) onChanged(outcome.read);
   };
@@ -98,11 +99,15 @@ export function MissionWaitCard(props: MissionWaitCardProps) {
           wait={wait}
           state={state}
           answer={answer}
-          onAnswer={setAnswer}
+          onAnswer={(text) => {
+            setAnswer(text);
+            onKept();
+          }}
           onDecide={(sent) => void decide(sent)}
         />
       )}
       {state.note && <MissionNoteLine note={state.note} />}
+      {!isOpen && answer && <div className="ask-text">{`Not sent: ${answer}`}</div>}
     </section>
   );
 }

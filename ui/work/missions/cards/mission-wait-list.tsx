@@ -2,7 +2,7 @@ import { useState } from "react";
 import type { MissionWaitItem } from "./mission-wait";
 import { MissionWaitCard, type MissionWaitCardProps } from "./mission-wait-card";
 
-export interface MissionWaitListProps extends Omit<MissionWaitCardProps, "wait" | "onFinal"> {
+export interface MissionWaitListProps extends Omit<MissionWaitCardProps, "wait" | "onKept"> {
   waits: readonly MissionWaitItem[];
   /** Shows only so many of those that wait. */
   max?: number;
@@ -10,19 +10,19 @@ export interface MissionWaitListProps extends Omit<MissionWaitCardProps, "wait" 
 
 const KEPT = 20;
 
-/** What a mission waits for. An answered one stays with its outcome, also when the mission no longer names it. */
+/** What a mission waits for. One that was answered here stays when the mission no longer names it. */
 export function MissionWaitList({ waits, max = waits.length, ...card }: MissionWaitListProps) {
-  const [finished, setFinished] = useState<readonly MissionWaitItem[]>([]);
+  const [kept, setKept] = useState<readonly MissionWaitItem[]>([]);
   const open = waits.slice(0, max);
   const isShown = ({ waitId }: MissionWaitItem) => open.some((wait) => wait.waitId === waitId);
-  const shown = [...open, ...finished.filter((wait) => !isShown(wait))];
+  const shown = [...open, ...kept.filter((wait) => !isShown(wait))];
   if (shown.length === 0) return null;
   const keep = (wait: MissionWaitItem) =>
-    setFinished((before) => [...before.filter(({ waitId }) => waitId !== wait.waitId), wait].slice(-KEPT));
+    setKept((before) => [...before.filter(({ waitId }) => waitId !== wait.waitId), wait].slice(-KEPT));
   return (
     <section aria-label="Waiting on you">
       {shown.map((wait) => (
-        <MissionWaitCard key={wait.waitId} {...card} wait={wait} onFinal={() => keep(wait)} />
+        <MissionWaitCard key={wait.waitId} {...card} wait={wait} onKept={() => keep(wait)} />
       ))}
     </section>
   );

@@ -7,15 +7,17 @@ import { QuestionsSection } from "./questions-section";
 import { ReviewSection } from "./review-section";
 import { TodosSection } from "./todos-section";
 import { useApprovalActions } from "./use-approval-actions";
+import type { OnOvertaken } from "./use-overtaken";
 
 export interface TaskApprovalsTabProps {
   taskId: string;
   agents: readonly CrewlineAgent[];
   approvals: Loaded<TaskApprovals>;
+  onOvertaken: OnOvertaken;
 }
 
 /** All that waits for people on a task. */
-export function TaskApprovalsTab({ taskId, agents, approvals }: TaskApprovalsTabProps) {
+export function TaskApprovalsTab({ taskId, agents, approvals, onOvertaken }: TaskApprovalsTabProps) {
   const actions = useApprovalActions(approvals);
   const { plans, questions, todos, checkpoints, reviewRequest, isPartial } = approvals.value ?? {};
   const hasNothing = !reviewRequest && !plans?.length && !questions?.length && !todos?.length && !checkpoints?.length;
@@ -40,8 +42,8 @@ export function TaskApprovalsTab({ taskId, agents, approvals }: TaskApprovalsTab
           </Banner>
         )}
         <ReviewSection taskId={taskId} request={reviewRequest ?? null} agents={agents} actions={actions} />
-        {Boolean(plans?.length) && <PlansSection plans={plans ?? []} actions={actions} />}
-        {Boolean(questions?.length) && <QuestionsSection questions={questions ?? []} actions={actions} />}
+        {Boolean(plans?.length) && <PlansSection {...{ actions, onOvertaken }} plans={plans ?? []} />}
+        {Boolean(questions?.length) && <QuestionsSection {...{ actions, onOvertaken }} questions={questions ?? []} />}
         {Boolean(todos?.length) && <TodosSection todos={todos ?? []} actions={actions} />}
         {Boolean(checkpoints?.length) && <CheckpointsSection checkpoints={checkpoints ?? []} actions={actions} />}
         {hasNothing && !isPartial && (

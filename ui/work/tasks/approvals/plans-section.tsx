@@ -8,14 +8,23 @@ import { shownTime } from "../parts/shown-time";
 import { TaskStatusChip } from "../parts/status-chip";
 import { approveTaskPlan, rejectTaskPlan } from "./approval-operations";
 import type { ApprovalActions } from "./use-approval-actions";
+import { type OnOvertaken, useOvertaken } from "./use-overtaken";
+
+const reasonAgainst = (planId: string) => `plan-reason:${planId}`;
 
 const isOpen = ({ status }: CrewlinePlan) => status === "pending";
 
 const byLine = ({ submittedBy, submittedAt }: CrewlinePlan) =>
   [submittedBy && `by ${submittedBy}`, shownTime(submittedAt)].filter(Boolean).join(" · ");
 
+interface PlansSectionProps {
+  plans: readonly CrewlinePlan[];
+  actions: ApprovalActions;
+  onOvertaken: OnOvertaken;
+}
+
 /** The open ones come first, framed: their agents stand still. */
-export function PlansSection({ plans, actions }: { plans: readonly CrewlinePlan[]; actions: ApprovalActions }) {
+export function PlansSection({ plans, actions, onOvertaken }: PlansSectionProps) {
   const [rejecting, setRejecting] = useState<string | null>(null);
   const open = plans.filter(isOpen);
   return (
@@ -32,7 +41,7 @@ export function PlansSection({ plans, actions }: { plans: readonly CrewlinePlan[
       {plans
         .filter((plan) => !isOpen(plan))
         .map((plan) => (
-          <DecidedPlan key={plan.id} plan={plan} />
+          <DecidedPlan key={plan.id} plan={plan} onOvertaken={onOvertaken} />
         ))}
     </TaskSection>
   );
@@ -55,7 +64,7 @@ interface OpenPlanProps {
 
 function OpenPlan({ plan, actions, isRejecting, onReject }: OpenPlanProps) {
   const { id, title = "Plan", content } = plan;
-  const [reason, setReason] = useKeptText(`plan-reason:${id}`);
+  const [reason, setReason, endReason] = useKeptText(reasonAgainst(id));
   const [wasRejecting, setWasRejecting] = useState(reason !== "");
   const close = () => {
     setReason("");
@@ -72,7 +81,7 @@ function OpenPlan({ plan, actions, isRejecting, onReject }: OpenPlanProps) {
       <p className="meta">{byLine(plan)}</p>
       <PlanText content={content} />
       {isRejecting || wasRejecting ? (
-        <RejectForm {...{ actions, reason, setReason }} planId={id} onClose={close} />
+        <RejectForm {...{ actions, reason, setReason, endReason }} planId={id} onClose={close} />
       ) : (
         <div className="ask-acts">
           <Button kind="primary" {...actions.button(`plan:approve:${id}`, () => approveTaskPlan(id))}>
@@ -92,12 +101,17 @@ interface RejectFormProps {
   actions: ApprovalActions;
   reason: string;
   setReason: (reason: string) => void;
+  endReason: () => void;
   onClose: () => void;
 }
 
-function RejectForm({ planId, actions, reason, setReason, onClose }: RejectFormProps) {
+function RejectForm({ planId, actions, reason, setReason, endReason, onClose }: RejectFormProps) {
   useEscape(true, onClose);
-  const reject = actions.button(`plan:reject:${planId}`, () => rejectTaskPlan(planId, reason.trim()), onClose);
+  const send = async () => {
+    await rejectTaskPlan(planId, reason.trim());
+    endReason();
+  };
+  const reject = actions.button(`plan:reject:${planId}`, send, onClose);
   return (
     <form
       className="task-fields"
@@ -126,9 +140,10 @@ function RejectForm({ planId, actions, reason, setReason, onClose }: RejectFormP
   );
 }
 
-function DecidedPlan({ plan }: { plan: CrewlinePlan }) {
-  const { title = "Plan", status, content, reviewComment } = plan;
+function DecidedPlan({ plan, onOvertaken }: { plan: CrewlinePlan; onOvertaken: OnOvertaken }) {
+  const { id, title = "Plan", status, content, reviewComment } = plan;
   const isApproved = status === "approved";
+  useOvertaken(reasonAgainst(id), "The plan was decided on.", onOvertaken);
   return (
     <div className="item">
       <Icon icon={isApproved ? Check : X} className={isApproved ? "mark tone-ok" : "mark tone-danger"} />

@@ -5,15 +5,19 @@ import type { CrewlineQuestion } from "../../../crewline";
 import { TaskSection } from "../parts/section";
 import { answerTaskQuestion } from "./approval-operations";
 import type { ApprovalActions } from "./use-approval-actions";
+import { type OnOvertaken, useOvertaken } from "./use-overtaken";
+
+const answerTo = (questionId: string) => `answer:${questionId}`;
 
 const isOpen = ({ status }: CrewlineQuestion) => status !== "answered";
 
 interface QuestionsSectionProps {
   questions: readonly CrewlineQuestion[];
   actions: ApprovalActions;
+  onOvertaken: OnOvertaken;
 }
 
-export function QuestionsSection({ questions, actions }: QuestionsSectionProps) {
+export function QuestionsSection({ questions, actions, onOvertaken }: QuestionsSectionProps) {
   const open = questions.filter(isOpen);
   return (
     <TaskSection title="Questions" count={open.length}>
@@ -23,7 +27,7 @@ export function QuestionsSection({ questions, actions }: QuestionsSectionProps) 
       {questions
         .filter((question) => !isOpen(question))
         .map((question) => (
-          <AnsweredQuestion key={question.id} question={question} />
+          <AnsweredQuestion key={question.id} question={question} onOvertaken={onOvertaken} />
         ))}
     </TaskSection>
   );
@@ -31,16 +35,15 @@ export function QuestionsSection({ questions, actions }: QuestionsSectionProps) 
 
 function OpenQuestion({ question, actions }: { question: CrewlineQuestion; actions: ApprovalActions }) {
   const { id, context, options, allowCustomAnswer } = question;
-  const [text, setText] = useKeptText(`answer:${id}`);
+  const [text, setText, endText] = useKeptText(answerTo(id));
   /** In the order in which they were pressed. */
   const [picked, setPicked] = useState<readonly string[]>([]);
   const hasField = allowCustomAnswer || options.length === 0;
   const isAnswered = text.trim() !== "" || picked.length > 0;
-  const answer = actions.button(
-    `answer:${id}`,
-    () => answerTaskQuestion(id, { answer: text.trim(), selectedOptions: picked }),
-    () => setText(""),
-  );
+  const answer = actions.button(answerTo(id), async () => {
+    await answerTaskQuestion(id, { answer: text.trim(), selectedOptions: picked });
+    endText();
+  });
   return (
     <div className="item">
       <Icon icon={MessageCircleQuestionMark} className="mark tone-attention" />
@@ -86,8 +89,14 @@ function OpenQuestion({ question, actions }: { question: CrewlineQuestion; actio
   );
 }
 
-function AnsweredQuestion({ question }: { question: CrewlineQuestion }) {
-  const { context, selectedOptions, answer, answeredBy } = question;
+interface AnsweredQuestionProps {
+  question: CrewlineQuestion;
+  onOvertaken: OnOvertaken;
+}
+
+function AnsweredQuestion({ question, onOvertaken }: AnsweredQuestionProps) {
+  const { id, context, selectedOptions, answer, answeredBy } = question;
+  useOvertaken(answerTo(id), "The question was answered.", onOvertaken);
   const said = [...selectedOptions, answer].filter(Boolean).join(" · ");
   return (
     <div className="item">

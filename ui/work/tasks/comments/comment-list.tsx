@@ -1,4 +1,4 @@
-import { useShownPart, useWrites } from "@core";
+import { useKeptTexts, useShownPart, useWrites } from "@core";
 import { Fragment, useEffect, useRef, useState } from "react";
 import { useSpentBefore } from "../../../agents";
 import { type CrewlineComment, deleteCrewlineComment, editCrewlineComment } from "../../../crewline";
@@ -8,15 +8,20 @@ import { findMentionSource, isMentionDispatchFailure } from "./mentions";
 import type { CommentSending } from "./use-comment-sending";
 import type { TaskComments } from "./use-task-comments";
 
+const NOTHING = { id: "", text: "" };
+
 export interface TaskCommentListProps {
+  taskId: string;
   comments: TaskComments;
   sending: CommentSending;
   readOnly?: boolean;
 }
 
 /** Comments, each with its replies. */
-export function TaskCommentList({ comments, sending, readOnly = false }: TaskCommentListProps) {
-  const [edited, setEdited] = useState<{ id: string; text: string } | null>(null);
+export function TaskCommentList({ taskId, comments, sending, readOnly = false }: TaskCommentListProps) {
+  const { fields: edited, change: write, clear } = useKeptTexts(`comment:${taskId}`, NOTHING);
+  /** A change that was begun before a look elsewhere takes no focus. */
+  const [openedId, setOpened] = useState("");
   const writes = useWrites();
   const list = comments.value ?? [];
   const spent = useSpentBefore(comments.value);
@@ -36,13 +41,12 @@ export function TaskCommentList({ comments, sending, readOnly = false }: TaskCom
   const { shown, end } = useShownPart(rows.length, rows.findIndex(({ comment }) => comment.id === postedId) + 1);
 
   const save = () => {
-    if (!edited) return;
     const { id } = edited;
     const text = edited.text.trim();
-    if (!text) return setEdited(null);
+    if (!text) return write(NOTHING);
     const edit = async () => {
       comments.put(await editCrewlineComment(id, text));
-      setEdited((now) => (now?.id === id ? null : now));
+      clear();
     };
     void writes.write(id, () => sending.attempt("Edit failed", edit));
   };
@@ -65,18 +69,26 @@ export function TaskCommentList({ comments, sending, readOnly = false }: TaskCom
           comment={comment}
           spent={spent.get(comment)}
           editing={
-            edited?.id === id
+            !readOnly && edited.id === id
               ? {
                   text: edited.text,
+                  takesFocus: openedId === id,
                   isSaving: writes.running(id),
-                  onChange: (text) => setEdited({ id, text }),
+                  onChange: (text) => write({ text }),
                   onSave: save,
-                  onCancel: () => setEdited(null),
+                  onCancel: () => write(NOTHING),
                 }
               : undefined
           }
           onReply={readOnly || at === undefined ? undefined : () => sending.setReplyTo({ id, name: authorName })}
-          onEdit={isOwn ? () => setEdited({ id, text: content }) : undefined}
+          onEdit={
+            isOwn
+              ? () => {
+                  write({ id, text: content });
+                  setOpened(id);
+                }
+              : undefined
+          }
           onDelete={isOwn ? () => remove(comment) : undefined}
         >
           {source && (

@@ -18,6 +18,7 @@ export function isOwnComment({ authorType, authorId, authorName }: CrewlineComme
 
 export interface CommentEditing {
   text: string;
+  takesFocus: boolean;
   isSaving: boolean;
   onChange: (text: string) => void;
   onSave: () => void;
@@ -67,7 +68,7 @@ export function CommentRow(props: CommentRowProps) {
             <MarkdownDescriptionEditor
               label="Comment"
               rows={3}
-              autoFocus
+              autoFocus={editing.takesFocus}
               value={editing.text}
               onChange={editing.onChange}
             />

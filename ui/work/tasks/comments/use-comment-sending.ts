@@ -1,4 +1,4 @@
-import { failureText, useLatest } from "@core";
+import { failureText, showToast, useLatest } from "@core";
 import { useEffect, useRef, useState } from "react";
 import { postCrewlineComment } from "../../../crewline";
 import { commentDraft, keepCommentDraft } from "./comment-drafts";
@@ -78,6 +78,11 @@ export function useCommentSending(taskId: string, comments: TaskComments) {
   return {
     text,
     write,
+    /** Takes what can't be said any more where it was written. */
+    takeOver(why: string, words: string) {
+      write([latestText.current.trimEnd(), words].filter(Boolean).join("\n\n"));
+      showToast(`${why} Your text is in the comment box.`);
+    },
     replyTo,
     setReplyTo,
     isPosting,

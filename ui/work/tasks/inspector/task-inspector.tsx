@@ -188,7 +188,7 @@ function OpenTask({
             isEmpty={comments.value?.length === 0}
             empty={<p className="task-words meta">No comments yet.</p>}
           >
-            <TaskCommentList comments={comments} sending={sending} readOnly={readOnly} />
+            <TaskCommentList taskId={id} comments={comments} sending={sending} readOnly={readOnly} />
           </ListStates>
         )}
         {tab === "activity" && (
@@ -206,7 +206,9 @@ function OpenTask({
             />
           </ListStates>
         )}
-        {tab === "checkpoints" && <TaskApprovalsTab taskId={id} agents={agents ?? []} approvals={approvals} />}
+        {tab === "checkpoints" && (
+          <TaskApprovalsTab taskId={id} agents={agents ?? []} approvals={approvals} onOvertaken={sending.takeOver} />
+        )}
       </TabPanel>
       {tab === "comments" && !readOnly && (
         <CommentComposer sending={sending} agents={agents} disabled={!comments.value && comments.loading} />

@@ -4,6 +4,7 @@ import {
   Button,
   Dialog,
   DialogError,
+  dropKeptText,
   Field,
   fetchShared,
   Labelled,
@@ -34,10 +35,16 @@ interface Created {
   enabled: boolean;
 }
 
+const objectiveFor = ({ id }: ChannelMessage) => `automate:${id}`;
+
 /** Lets a workflow run for every message like this one, once somebody has seen what it does. */
-export function AutomateEventDialog({ channelSlug, message, onClose }: AutomateEventDialogProps) {
+export function AutomateEventDialog({ channelSlug, message, ...props }: AutomateEventDialogProps) {
   const [created, setCreated] = useState<Created | null>(null);
   const [isCreating, setCreating] = useState(false);
+  const onClose = () => {
+    dropKeptText(objectiveFor(message));
+    props.onClose();
+  };
   return (
     <Dialog
       icon={Workflow}
@@ -92,7 +99,7 @@ function AutomationForm({ channelSlug, message, onBusy, onCreated, onClose }: Au
   const flows = useLoaded("all", listAutomatableFlows);
   const [flowId, setFlowId] = useState("");
   const consent = useLoaded(flowId || null, readFlowForConsent);
-  const [objective, setObjective, endObjective] = useKeptText(`automate:${message.id}`);
+  const [objective, setObjective, endObjective] = useKeptText(objectiveFor(message));
   const [filter, setFilter] = useState(() => defaultContainsFilter(message.content));
   const [isAgreed, setAgreed] = useState(false);
   const { error, running, write, clearError } = useWrites();

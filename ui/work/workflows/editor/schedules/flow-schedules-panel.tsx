@@ -5,6 +5,7 @@ import {
   Select,
   StateLabel,
   useKeptFocus,
+  useKeptTexts,
   useLatest,
   useLoaded,
   useWrites,
@@ -25,6 +26,7 @@ import {
   updateFlowSchedule,
 } from "./flow-schedules";
 
+const EMPTY = { value: "", message: "" };
 const KINDS = SCHEDULE_KINDS.map((kind) => ({ value: kind, label: kind }));
 
 export interface FlowSchedulesPanelProps {
@@ -40,8 +42,7 @@ export function FlowSchedulesPanel({ flowId, flowActive, onChange }: FlowSchedul
   const loaded = useLoaded(flowId, listFlowSchedules, { failure: "Failed to load schedules" });
   const writes = useWrites();
   const [kind, setKind] = useState<ScheduleKind>("daily");
-  const [value, setValue] = useState("");
-  const [message, setMessage] = useState("");
+  const { fields, field, clear } = useKeptTexts(`flow-schedule:${flowId}`, EMPTY);
   const schedules = loaded.value;
 
   const tell = useLatest(onChange);
@@ -55,14 +56,12 @@ export function FlowSchedulesPanel({ flowId, flowActive, onChange }: FlowSchedul
 
   const add = (event: FormEvent) => {
     event.preventDefault();
+    const { value, message } = fields;
     const send = async () => {
       if (!value.trim()) throw new Error("Enter a schedule value.");
       return createFlowSchedule(flowId, { kind, value: value.trim(), message: message.trim() });
     };
-    void write("add", send, () => {
-      setValue("");
-      setMessage("");
-    });
+    void write("add", send, clear);
   };
 
   const row = (schedule: FlowSchedule) => {
@@ -111,18 +110,12 @@ export function FlowSchedulesPanel({ flowId, flowActive, onChange }: FlowSchedul
       <form className="flow-adding" onSubmit={add} onKeyDown={keepComposedEnter}>
         <div className="acts">
           <Select className="flow-choice" aria-label="Kind" options={KINDS} value={kind} onChange={setKind} />
-          <Field
-            aria-label="When"
-            placeholder={scheduleValueHint(kind)}
-            value={value}
-            onChange={(event) => setValue(event.target.value)}
-          />
+          <Field aria-label="When" placeholder={scheduleValueHint(kind)} {...field("value")} />
         </div>
         <Field
           aria-label="Input message"
           placeholder="Input message seeded as {{user_message}} — optional"
-          value={message}
-          onChange={(event) => setMessage(event.target.value)}
+          {...field("message")}
         />
         <Button small type="submit" busy={writes.running("add")}>
           Add schedule

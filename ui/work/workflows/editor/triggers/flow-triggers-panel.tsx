@@ -7,6 +7,7 @@ import {
   Select,
   StateLabel,
   useKeptFocus,
+  useKeptText,
   useLatest,
   useLoaded,
   useWrites,
@@ -98,6 +99,7 @@ export function FlowTriggersPanel({ flowId, flowActive, onChange }: FlowTriggers
         </ul>
       )}
       <TriggerForm
+        flowId={flowId}
         events={events.length > 0 ? events : [...TRIGGER_EVENT_LABELS.keys()]}
         isAdding={running("add")}
         onAdd={(trigger, onDone) =>
@@ -212,24 +214,25 @@ interface NewTrigger {
 }
 
 interface TriggerFormProps {
+  flowId: string;
   events: readonly string[];
   isAdding: boolean;
   /** `onDone` follows a success. */
   onAdd: (trigger: NewTrigger, onDone: () => void) => void;
 }
 
-function TriggerForm({ events, isAdding, onAdd }: TriggerFormProps) {
+function TriggerForm({ flowId, events, isAdding, onAdd }: TriggerFormProps) {
   const channels = useLoaded("all", ADMIN_CHANNELS);
   const [event, setEvent] = useState("post_message");
   const [chosen, setChosen] = useState<string | null>(null);
-  const [prefix, setPrefix] = useState("");
+  const [prefix, setPrefix, endPrefix] = useKeptText(`flow-trigger:${flowId}`);
   const known = channels.value ?? [];
   const channelId = chosen ?? known[0]?.id ?? "";
   if (known.length === 0) return !channels.loading && <p className="meta">No channels available to bind to.</p>;
   const submit = (submitted: FormEvent) => {
     submitted.preventDefault();
     const message = prefix.trim();
-    onAdd({ channel_id: channelId, event, ...(message && { message }) }, () => setPrefix(""));
+    onAdd({ channel_id: channelId, event, ...(message && { message }) }, endPrefix);
   };
   return (
     <form className="flow-adding" onSubmit={submit} onKeyDown={keepComposedEnter}>
