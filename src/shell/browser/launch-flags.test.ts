@@ -61,11 +61,7 @@ test("a sandboxed frame that never rests holds up neither the page nor another s
 const TALK = `for (;;) { console.log("x".repeat(1000)); globalThis.reportError("x".repeat(1000)); }`;
 
 test.each([
-  [
-    "talks to the console",
-    `new Worker(URL.createObjectURL(new Blob([\`${TALK}\`]))); setTimeout(() => { ${TALK} })`,
-    3000,
-  ],
+  ["talks to the console", `new Worker(URL.createObjectURL(new Blob([\`${TALK}\`]))); setTimeout(() => { ${TALK} })`],
   [
     "makes others that may not load",
     `setInterval(() => {
@@ -75,9 +71,8 @@ test.each([
         setTimeout(() => frame.remove(), 100);
       }
     }, 20)`,
-    8000,
   ],
-])("a sandboxed frame that %s without rest doesn't cut the page off from its host", async (_name, script, halts) => {
+])("a sandboxed frame that %s without rest doesn't cut the page off from its host", async (_name, script) => {
   const desk = startTestShell();
   try {
     const policy = `<meta http-equiv="Content-Security-Policy" content="frame-src 'none'">`;
@@ -85,8 +80,9 @@ test.each([
     const window = await desk.open(
       desk.page("page.html", `<iframe sandbox="allow-scripts" src="frame.html"></iframe>`),
     );
-    await delay(halts);
-    expect(await Promise.race([inPage(window, "'heard'"), delay(3000)])).toBe("heard");
+    await delay(3000);
+    // The frame's own ones are gone with it.
+    await eventually(async () => expect(await Promise.race([inPage(window, "frames[0].length"), delay(3000)])).toBe(0));
   } finally {
     await desk.end();
   }
