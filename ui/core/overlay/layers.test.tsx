@@ -102,8 +102,10 @@ describe("layers", () => {
     fireEvent.mouseDown(beside);
     expect(screen.queryByRole("dialog")).not.toBeNull();
     await userEvent.clear(screen.getByLabelText("Note"));
-    fireEvent.mouseDown(beside);
+    await userEvent.click(beside);
     expect(screen.queryByRole("dialog")).toBeNull();
+    // What stands behind the dialog was out of reach, so the keyboard goes on there.
+    expect(document.activeElement).toBe(button("Settings"));
   });
 
   it("stays open after a double click on what opens it, and closes with a press beside it", () => {

@@ -141,8 +141,11 @@ export function OverlayLayer(props: OverlayLayerProps) {
             onMouseDown={onPressBeside((event) => {
               // A press beside the dialog is hardly meant to throw away what stands in it.
               if (!written.isAny()) close(false);
-              // The focus stays where it is in a dialog that stays.
-              if (!closed.current) event.preventDefault();
+              // Nothing behind it was reached: the focus stays in a dialog that stays, and goes back from one that doesn't.
+              event.preventDefault();
+              if (!closed.current) return;
+              liftInert();
+              focusAgain(latest.current.returnFocusTo ?? focusedBefore);
             })}
           >
             {/* biome-ignore lint/a11y/noStaticElementInteractions lint/a11y/useAriaPropsSupportedByRole: a dialog */}
