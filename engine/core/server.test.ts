@@ -369,8 +369,11 @@ it("whoever hangs up while strangers wait in line leaves at once, with all that 
     await turnOfStranger({ raw: { socket } } as unknown as FastifyRequest);
     answered++;
   });
-  sockets.at(-1)?.destroy();
+  const last = sockets.at(-1) as Socket;
+  last.destroy();
   await turns.at(-1);
+  // It was cut off before.
+  await turnOfStranger({ raw: { socket: last } } as unknown as FastifyRequest);
   expect(answered).toBeLessThan(100);
   await Promise.all(turns);
 });

@@ -50,6 +50,7 @@ export const largestBody = {
 const strangers = new OneByOne(afterNewcomers);
 /** What is done for those whom nobody knows, refusals too, is done one by one: thousands would keep out whoever has no connection yet. */
 export async function turnOfStranger({ raw: { socket } }: FastifyRequest): Promise<void> {
+  if (socket.destroyed) return;
   await new Promise<void>((resolve) => {
     let isGone = false;
     // With all that had come of the request: the line may be long.
