@@ -322,6 +322,12 @@ it("what a crowd says right before it leaves is heard", async () => {
   const ALPNProtocols = Array.from({ length: 3000 }, () => "tls");
   const endless = secureConnect({ port, host: "127.0.0.1", rejectUnauthorized: false, ALPNProtocols });
   await once(endless, "error");
+  // Nor are thousands of pieces put together: this one holds the first four letters of a thousand.
+  const pieces = connect(port, "127.0.0.1").on("error", () => undefined);
+  onTestFinished(() => void pieces.destroy());
+  pieces.write(Buffer.from("1603010004010003e8", "hex"));
+  pieces.resume();
+  await vi.waitFor(() => expect(pieces.closed).toBe(true), 10_000);
   const crowd = await Promise.all(Array.from({ length: 40 }, enter));
   for (const socket of crowd) socket.end("POST /said HTTP/1.1\r\nHost: a\r\nContent-Length: 2\r\n\r\n{}");
   await vi.waitFor(() => expect(heard).toHaveBeenCalledTimes(crowd.length));

@@ -7,15 +7,12 @@ const longestGreeting = 8 * 1024;
 const [headBytes, kindBytes, lengthBytes] = [5, 1, 3];
 const isGreeting = 22;
 
-/** Browsers send it in one piece. Cut into several, it could say elsewhere how long it is. */
+/** Browsers send it in one piece. Thousands of pieces would take as long to put together as thousands of greetings. */
 function isShort(first: Buffer): boolean {
   const begins = kindBytes + lengthBytes;
-  return (
-    first.length >= headBytes + begins &&
-    first[0] === isGreeting &&
-    first.readUInt16BE(headBytes - 2) >= begins &&
-    first.readUIntBE(headBytes + kindBytes, lengthBytes) <= longestGreeting
-  );
+  if (first.length < headBytes + begins || first[0] !== isGreeting) return false;
+  const length = first.readUIntBE(headBytes + kindBytes, lengthBytes);
+  return length <= longestGreeting && first.readUInt16BE(headBytes - 2) >= begins + length;
 }
 
 /**
