@@ -1,7 +1,24 @@
-import { expect, test } from "vitest";
+import { once } from "node:events";
+import { get as httpGet } from "node:http";
+import { expect, onTestFinished, test } from "vitest";
 import { workedMs } from "../../src/shared/worked-ms";
 import { openEngine, openSample, signIn, type TestClient } from "../test-client";
 import type { Frame } from "./channel-hub";
+
+test("large pictures are in memory once for all who are slow to read them", async () => {
+  const bo = await signIn(await openEngine(), "Bo");
+  const content = `data:image/png;base64,${"A".repeat(7_600_000)}`;
+  const upload = async (fileName: string) =>
+    (await bo.post("/api/channels/lab/attachments", { fileName, fileType: "image/png", content })).body.attachment.id;
+  const ids = [await upload("a.png"), await upload("b.png")];
+  const { arrayBuffers } = process.memoryUsage();
+  for (let reader = 0; reader < 40; reader++) {
+    const picture = httpGet(`${bo.url}/api/channels/attachment/${ids[reader % 2]}`);
+    onTestFinished(() => void picture.destroy());
+    await once(picture, "response");
+  }
+  expect(process.memoryUsage().arrayBuffers - arrayBuffers).toBeLessThan(100_000_000);
+});
 
 test("a deleted message leaves nothing behind", async () => {
   const engine = await openEngine();

@@ -79,11 +79,15 @@ export function registerFiles(api: Api, engine: Engine): void {
     };
   });
 
-  /** A whole channel opens the same picture in one moment. */
-  let latest: { id: string; content: Buffer } | undefined;
+  /** Once in memory for all who are reading it: a whole channel opens the same pictures in one moment. */
+  const beingRead = new Map<string, WeakRef<Buffer>>();
   const contentOf = (id: string): Buffer | undefined => {
-    if (latest?.id !== id) latest = store.get("SELECT id, content FROM attachments WHERE id = ?", id);
-    return latest?.content;
+    const known = beingRead.get(id)?.deref();
+    if (known) return known;
+    for (const [other, content] of beingRead) if (!content.deref()) beingRead.delete(other);
+    const content = store.get<{ content: Buffer }>("SELECT content FROM attachments WHERE id = ?", id)?.content;
+    if (content) beingRead.set(id, new WeakRef(content));
+    return content;
   };
 
   api.open("GET /api/channels/attachment/:id", async ({ params, reply }) => {

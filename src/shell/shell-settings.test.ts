@@ -33,10 +33,15 @@ test.skipIf(process.platform === "win32")("a data folder that was made by hand i
   expect([own, shared].map((folder) => statSync(folder).mode & 0o7777)).toEqual([0o700, 0o1777]);
 });
 
-test("a temporary folder that is gone is replaced", () => {
-  for (const name of ["TMPDIR", "TMP", "TEMP"]) vi.stubEnv(name, join(root, "gone"));
-  start(join(root, "own"));
-  accessSync(tmpdir());
+test("a temporary folder that is gone is replaced, and one whose path is too long for the browser", () => {
+  const long = join(root, "long".repeat(15));
+  mkdirSync(long, { recursive: true });
+  for (const place of [join(root, "gone"), long]) {
+    for (const name of ["TMPDIR", "TMP", "TEMP"]) vi.stubEnv(name, place);
+    start(join(root, "own"));
+    accessSync(tmpdir());
+    expect(tmpdir()).not.toBe(place);
+  }
 });
 
 test("on a full disk, temporary folders are made in memory", () => {

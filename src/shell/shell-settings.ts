@@ -73,12 +73,16 @@ function openOwnFolder(path: string): void {
   }
 }
 
+/** In bytes. The browser puts a socket there, whose path the system takes only up to a length, and ends where it can't. */
+const LONGEST_TEMPORARY = 62;
+
 /**
  * The browser only starts where it can make a temporary folder. The place that was named for them may be gone, another
  * user's or on a full disk; the user's runtime folder is kept in memory.
  */
 function findTemporaryFolder(userData: string, runtimeFolder: string | undefined): void {
   const hasRoom = (place: string) => {
+    if (process.platform !== "win32" && Buffer.byteLength(place) > LONGEST_TEMPORARY) return false;
     try {
       rmdirSync(mkdtempSync(join(place, "tamberlyn-")));
       return true;

@@ -308,9 +308,14 @@ it("builds a list of steps from the keyboard", async () => {
 });
 
 it("runs a flow that waits for somebody on the lane that lasts", async () => {
-  await open({ ...diamond, nodes: [node("s", "start"), node("q", "ask_user")], edges: [edge("s", "q")] });
+  const flow = { ...diamond, nodes: [node("s", "start"), node("q", "ask_user")], edges: [edge("s", "q")] };
+  await open(flow);
   answers["POST /api/admin/flows/f/execute"] = { json: { executionId: "run-9" } };
-  await userEvent.type(screen.getByLabelText("Message"), " go{Enter}");
+  await userEvent.type(screen.getByLabelText("Message"), " go");
+  // A look at another screen.
+  cleanup();
+  await open(flow);
+  await userEvent.type(screen.getByLabelText("Message"), "{Enter}");
   expect((await screen.findByText(/^Dispatched on the durable lane — run run-9\./)).textContent).toContain(
     '"Awaiting input"',
   );

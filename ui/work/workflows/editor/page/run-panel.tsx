@@ -8,6 +8,7 @@ import {
   statusText,
   TextParts,
   textOf,
+  useKeptText,
   useLoaded,
   wasAnswered,
 } from "@core";
@@ -42,7 +43,8 @@ export interface RunPanelProps {
 
 /** Starts the flow as the engine has it, and shows what came of it. */
 export function RunPanel({ flowId, durable }: RunPanelProps) {
-  const [message, setMessage] = useState("");
+  /** It stays after a run: the next one often tries the same. */
+  const [message, setMessage] = useKeptText(`run-flow:${flowId}`);
   const [running, setRunning] = useState(false);
   const [output, setOutput] = useState<string | null>(null);
   const [runId, setRunId] = useState<string>();
