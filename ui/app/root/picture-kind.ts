@@ -1,7 +1,7 @@
 import { API_BASE, bytesOfDataUrl, fileBehind, LARGE_PICTURE, perUser } from "@core";
-import { readJpeg } from "@shared/read-jpeg";
+import { readJpeg, USUAL_PASSES } from "@shared/read-jpeg";
 
-export type PictureKind = "still" | "animated" | "endless";
+export type PictureKind = "photo" | "still" | "animated" | "endless";
 
 const LONGEST_READING = 5000;
 
@@ -39,14 +39,16 @@ function isAnimatedPng(beginning: DataView, text: string): boolean | null {
 }
 
 /** Cameras write much before the picture itself; few have to be read to their end. */
-async function isEndless(address: string, beginning: Uint8Array, pixels: number): Promise<boolean> {
+async function jpegKind(address: string, beginning: Uint8Array, pixels: number): Promise<PictureKind> {
   let jpeg = readJpeg(beginning, false);
   for (const most of [8 * BEGINNING, undefined]) {
     if (jpeg) break;
     const more = await contentOf(address, most);
     jpeg = more && readJpeg(new Uint8Array(await more.arrayBuffer()), !most);
   }
-  return jpeg !== null && (jpeg.isEndless || (jpeg.pixels > LARGE_PICTURE && jpeg.pixels !== pixels));
+  if (!jpeg) return "still";
+  if (jpeg.isEndless || (jpeg.pixels > LARGE_PICTURE && jpeg.pixels !== pixels)) return "endless";
+  return jpeg.passes <= USUAL_PASSES ? "photo" : "still";
 }
 
 const kindOf = (isAnimated: boolean): PictureKind => (isAnimated ? "animated" : "still");
@@ -57,7 +59,7 @@ async function readKind(address: string, pixels: number): Promise<PictureKind | 
   const beginning = await part.slice(0, BEGINNING).arrayBuffer();
   const text = new TextDecoder("latin1").decode(beginning);
   const type = BEGINNINGS.find(([, pattern]) => pattern.test(text))?.[0];
-  if (!type) return (await isEndless(address, new Uint8Array(beginning), pixels)) ? "endless" : "still";
+  if (!type) return jpegKind(address, new Uint8Array(beginning), pixels);
   const answer = type === "image/png" ? isAnimatedPng(new DataView(beginning), text) : null;
   if (answer !== null) return kindOf(answer);
   const whole = part.size === BEGINNING ? await contentOf(address) : part;

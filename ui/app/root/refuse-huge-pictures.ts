@@ -4,10 +4,13 @@ import { pictureKind } from "./picture-kind";
 /** As many pixels as a usual screen has. */
 const SCREEN = 1920 * 1080;
 
+/** More than any camera or screenshot has, and still drawn within a second or two; some dozen of a good camera. */
+const STILL = { free: LARGE_PICTURE, alone: 150_000_000, together: 600_000_000 };
+
 /** In pixels: up to `free` a picture doesn't count; of the others one may have `alone`, and all on the page `together`. */
 const LIMITS = {
-  /** More than any camera or screenshot has, and still drawn within a second or two; some dozen of a good camera. */
-  still: { free: LARGE_PICTURE, alone: 150_000_000, together: 600_000_000 },
+  photo: STILL,
+  still: STILL,
   /** Drawn anew for each of its frames, and the window waits for it each time. */
   animated: { free: 100_000, alone: 10_000_000, together: 10_000_000 },
   /** It takes as long as its maker likes, or gives itself out for a small one. */
@@ -16,7 +19,7 @@ const LIMITS = {
   unknown: { free: SCREEN, alone: 13_000_000, together: 13_000_000 },
 };
 
-type Kind = keyof typeof LIMITS;
+type Limits = (typeof LIMITS)[keyof typeof LIMITS];
 
 /**
  * A file of some kilobytes can hold a picture that takes gigabytes and half a minute to draw, during which the page stands
@@ -24,11 +27,11 @@ type Kind = keyof typeof LIMITS;
  * broken, wherever it stands. One that its reader has asked for only has to fit by itself.
  */
 export function refuseHugePictures(): void {
-  const accepted = new WeakMap<HTMLImageElement, { kind: Kind; pixels: number }>();
-  const pixelsOfAccepted = (kind: Kind) =>
+  const accepted = new WeakMap<HTMLImageElement, { limits: Limits; pixels: number }>();
+  const pixelsOfAccepted = (limits: Limits) =>
     [...document.images]
       .map((picture) => accepted.get(picture))
-      .reduce((sum, other) => sum + (other?.kind === kind ? other.pixels : 0), 0);
+      .reduce((sum, other) => sum + (other?.limits === limits ? other.pixels : 0), 0);
   const weighed = new WeakSet<Event>();
   const readings = new Set<Promise<unknown>>();
   const weigh = async (event: Event) => {
@@ -47,16 +50,17 @@ export function refuseHugePictures(): void {
     // Drawing one holds up the reading of the next.
     if (isLarge) await Promise.all(readings);
     if (!picture.isConnected || picture.src !== src) return;
-    const { free, alone, together } = LIMITS[kind];
+    const limits = LIMITS[kind];
+    const { free, alone, together } = limits;
     if (pixels > free) {
-      const beside = "askedFor" in picture.dataset ? 0 : pixelsOfAccepted(kind);
+      const beside = "askedFor" in picture.dataset ? 0 : pixelsOfAccepted(limits);
       if (pixels > alone || pixels + beside > together) {
         picture.src = "";
         return;
       }
-      accepted.set(picture, { kind, pixels });
+      accepted.set(picture, { limits, pixels });
     }
-    const load = new Event("load");
+    const load = new CustomEvent("load", { detail: { isPhoto: kind === "photo" } });
     weighed.add(load);
     picture.dispatchEvent(load);
   };

@@ -2,8 +2,8 @@ import { fireEvent, render, screen } from "@testing-library/react";
 import { expect, it, onTestFinished, vi } from "vitest";
 import { LoadedImage } from "./loaded-image";
 
-it("draws large pictures one after the other, usual and broken ones at once", async () => {
-  const sizes = { first: 24, second: 24, usual: 12, broken: 0 };
+it("draws large pictures one after the other, others some at a time, photos and small ones at once", async () => {
+  const sizes = { first: 19, second: 19, third: 19, fourth: 19, fifth: 130, photo: 19, small: 2, broken: 0 };
   const names = Object.keys(sizes);
   render(names.map((name) => <LoadedImage key={name} alt={name} src={`/${name}.png`} />));
   const isDrawn = (name: string) => screen.getByAltText(name).style.opacity !== "0";
@@ -11,12 +11,13 @@ it("draws large pictures one after the other, usual and broken ones at once", as
   for (const [name, megapixels] of Object.entries(sizes)) {
     const picture = screen.getByAltText(name);
     Object.defineProperties(picture, { naturalWidth: { value: megapixels * 1000 }, naturalHeight: { value: 1000 } });
-    if (megapixels > 0) fireEvent.load(picture);
+    if (megapixels > 0) fireEvent(picture, new CustomEvent("load", { detail: { isPhoto: name === "photo" } }));
     else fireEvent.error(picture);
   }
-  await vi.waitFor(() => expect(isDrawn("first")).toBe(true), { interval: 1 });
-  expect(names.filter(isDrawn)).toEqual(["first", "usual", "broken"]);
-  await vi.waitFor(() => expect(isDrawn("second")).toBe(true));
+  expect(names.filter(isDrawn)).toEqual(["first", "photo", "small", "broken"]);
+  await vi.waitFor(() => expect(isDrawn("second")).toBe(true), { interval: 1 });
+  expect(names.filter((name) => !isDrawn(name))).toEqual(["fifth"]);
+  await vi.waitFor(() => expect(isDrawn("fifth")).toBe(true));
 });
 
 it("is asked for anew when nothing comes of it, and neither while it comes nor in place of the next one", async () => {

@@ -1,25 +1,49 @@
 import { type ComponentProps, type RefObject, type SyntheticEvent, useEffect, useRef } from "react";
 import { onLineBack } from "../session";
 
-/** In pixels. Of those below, the browser draws dozens without a halt. */
+/** In pixels. Of photos below, the browser draws dozens without a halt. */
 export const LARGE_PICTURE = 20_000_000;
+
+/** Of others, some take ten times as long. */
+const SMALL_PICTURE = 2_500_000;
+
+/** Of those that wait for their turn, one or no more than these together. */
+const AT_ONCE = 3 * LARGE_PICTURE;
+
+const pixelsOf = (picture: HTMLImageElement) => picture.naturalWidth * picture.naturalHeight;
 
 const frame = () => new Promise((resolve) => requestAnimationFrame(resolve));
 
-let turn: Promise<unknown> = Promise.resolve();
+const waiting: HTMLImageElement[] = [];
+let isDrawing = false;
 
-/** The window answers in between: as long as one took to be drawn, the next one waits. */
-async function draw(picture: HTMLImageElement) {
-  if (!picture.isConnected) return;
-  const begin = performance.now();
-  picture.style.opacity = "";
-  for (let frames = 0; frames < 3; frames++) await frame();
-  await new Promise((resolve) => setTimeout(resolve, performance.now() - begin));
+/** The window answers in between: as long as some took to be drawn, the next ones wait. */
+async function drawWaiting() {
+  isDrawing = true;
+  while (waiting.length > 0) {
+    const begin = performance.now();
+    let pixels = 0;
+    for (let next = waiting[0]; next && (pixels === 0 || pixels + pixelsOf(next) <= AT_ONCE); next = waiting[0]) {
+      waiting.shift();
+      if (!next.isConnected) continue;
+      pixels += pixelsOf(next);
+      next.style.opacity = "";
+    }
+    for (let frames = 0; frames < 3; frames++) await frame();
+    await new Promise((resolve) => setTimeout(resolve, performance.now() - begin));
+  }
+  isDrawing = false;
 }
 
-function show({ currentTarget: picture }: SyntheticEvent<HTMLImageElement>) {
-  if (picture.naturalWidth * picture.naturalHeight > LARGE_PICTURE) turn = turn.then(() => draw(picture));
-  else picture.style.opacity = "";
+/** Whoever weighs the pictures of the page says which are usual photos. */
+function show({ currentTarget: picture, nativeEvent }: SyntheticEvent<HTMLImageElement>) {
+  const isPhoto = nativeEvent instanceof CustomEvent && nativeEvent.detail.isPhoto;
+  if (pixelsOf(picture) <= (isPhoto ? LARGE_PICTURE : SMALL_PICTURE)) {
+    picture.style.opacity = "";
+    return;
+  }
+  waiting.push(picture);
+  if (!isDrawing) void drawWaiting();
 }
 
 /** After this, and after twice as long each time, up to an hour: on a slow line it waits for others. */
