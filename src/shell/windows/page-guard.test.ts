@@ -16,8 +16,8 @@ const popups: string[] = [];
 const bearers: { [path: string]: string | undefined } = {};
 const server = createServer((request, response) => {
   if (request.url?.startsWith("/picture/")) {
-    const type = request.url.slice("/picture/".length);
-    response.writeHead(type === "image/png" ? 404 : 200, { "content-type": type }).end(pictures[type]);
+    const [status, type, content] = pictures[request.url.slice("/picture/".length)] ?? [404, "text/plain"];
+    response.writeHead(status, { "content-type": type }).end(content);
     return;
   }
   if (request.method !== "OPTIONS") bearers[request.url ?? ""] = request.headers.authorization;
@@ -150,17 +150,17 @@ const jpeg = (passes: number) =>
     ...Array(passes).fill(Buffer.from("/9oACAEBAAE/EO8=", "base64")),
     Buffer.from([255, 0xd9]),
   ]);
-const pictures: { [type: string]: Buffer | string } = {
-  "image/svg+xml": picture,
-  "image/jpeg": jpeg(9),
-  "image/png": jpeg(200),
+const pictures: { [name: string]: [status: number, type: string, content: Buffer | string] } = {
+  photo: [200, "image/jpeg", jpeg(9)],
+  "of-an-error": [520, "image/jpeg", jpeg(9)],
+  shapes: [200, "image/svg+xml", picture],
+  endless: [404, "image/png", jpeg(200)],
+  "endless-and-leads-nowhere": [302, "image/jpeg", jpeg(200)],
 };
 
 test("shows pictures from elsewhere, but none that the page would have to draw shape by shape or without end", async () => {
   const { address: silent, end } = await foreignHost();
-  const addresses = ["jpeg", "svg+xml", "png"]
-    .map((type) => `${origin}/picture/image/${type}`)
-    .concat(`${silent}a.png`);
+  const addresses = [...Object.keys(pictures).map((name) => `${origin}/picture/${name}`), `${silent}a.png`];
   const outcomes = addresses.map((address) =>
     inPage(
       window,
@@ -169,7 +169,7 @@ test("shows pictures from elsewhere, but none that the page would have to draw s
       }).then(() => "shown", () => "broken")`,
     ),
   );
-  expect(await Promise.all(outcomes)).toEqual(["shown", "broken", "broken", "broken"]);
+  expect(await Promise.all(outcomes)).toEqual(["shown", "shown", "broken", "broken", "broken", "broken"]);
   end();
 });
 

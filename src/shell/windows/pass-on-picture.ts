@@ -6,6 +6,9 @@ import type { DevToolsSession } from "../browser/devtools";
 const [MOST, PIECE] = [32 * 2 ** 20, 2 ** 20];
 /** No page shows larger ones from elsewhere, but some give themselves out for small. */
 const MOST_PIXELS = 20_000_000;
+const REDIRECTS = [301, 302, 303, 307, 308];
+
+let lastSent: Promise<unknown> = Promise.resolve();
 
 /** All of a response, or null when it is longer than any picture. */
 async function contentOf(session: DevToolsSession, requestId: string): Promise<Buffer | null> {
@@ -27,18 +30,26 @@ async function contentOf(session: DevToolsSession, requestId: string): Promise<B
  */
 export async function passOnPicture(session: DevToolsSession, event: Protocol.Fetch.RequestPausedEvent): Promise<void> {
   const { requestId, responseStatusCode = 200, responseHeaders = [] } = event;
-  // It leads to another address, and has no content. An error may have a picture.
-  if (responseStatusCode >= 300 && responseStatusCode < 400)
+  // It leads to another address, and has no content. Everything else may have a picture, errors too.
+  if (
+    REDIRECTS.includes(responseStatusCode) &&
+    responseHeaders.some(({ name, value }) => /^location$/i.test(name) && value)
+  )
     return session.send("Fetch.continueResponse", { requestId });
   const content = await contentOf(session, requestId).catch(() => null);
   const jpeg = content && readJpeg(content, true);
   if (!jpeg || jpeg.isEndless || jpeg.pixels > MOST_PIXELS)
     return session.send("Fetch.failRequest", { requestId, errorReason: "BlockedByResponse" });
-  await session.send("Fetch.fulfillRequest", {
-    requestId,
-    responseCode: responseStatusCode,
-    // It is no longer packed.
-    responseHeaders: responseHeaders.filter(({ name }) => !/^content-(encoding|length)$/i.test(name)),
-    body: content.toString("base64"),
-  });
+  const send = () =>
+    session.send("Fetch.fulfillRequest", {
+      requestId,
+      // Pages don't ask, and the browser takes only the numbers that it knows.
+      responseCode: 200,
+      // It is no longer packed.
+      responseHeaders: responseHeaders.filter(({ name }) => !/^content-(encoding|length)$/i.test(name)),
+      body: content.toString("base64"),
+    });
+  // One by one: a large one takes several times its length, and all else that pages and host say waits for it.
+  lastSent = lastSent.then(send, send);
+  await lastSent;
 }

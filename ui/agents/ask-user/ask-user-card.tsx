@@ -57,6 +57,9 @@ const isSkip = (answer: AskUserAnswer | null): boolean =>
   answer !== null &&
   (answer.kind === "skip" || Object.values(answer.answers).every((text) => text === null));
 
+const sentWords = (answer: AskUserAnswer): readonly (string | null)[] =>
+  typeof answer === "string" ? [answer] : answer.kind === "answers" ? Object.values(answer.answers) : [];
+
 /** A question on which an agent stands still, and its answer. */
 export function AskUserCard(props: AskUserCardProps) {
   const { requestId, agentSlug, payload, resolved = false, onRespond, onOvertaken } = props;
@@ -75,8 +78,13 @@ export function AskUserCard(props: AskUserCardProps) {
     if (!resolved || !written) return;
     write("");
     const said = [resolvedValue, ...Object.values(resolvedAnswers ?? {})];
-    const words = typedWords(ask, written).filter((text) => !said.includes(cleanAskAnswer(text)));
-    if (given === null && words.length > 0) onOvertaken?.(words.join("\n"));
+    // Who pressed something else has given up what they typed.
+    const isGiven = (text: string) => given === null || sentWords(given).includes(text);
+    const words = typedWords(ask, written).filter((text) => {
+      const answer = cleanAskAnswer(text);
+      return !said.includes(answer) && isGiven(answer);
+    });
+    if (words.length > 0) onOvertaken?.(words.join("\n"));
   }, [resolved, written, write, ask, given, resolvedValue, resolvedAnswers, onOvertaken]);
 
   const respond = (answer: AskUserAnswer) => {

@@ -92,29 +92,41 @@ it.each([
     { resolvedValue: "the blue one" },
     [],
   ],
-] as const)("hands back what was typed when somebody else answers %s", async (what, payload, answer, expected) => {
-  const onOvertaken = vi.fn();
-  const card = (resolved: Partial<AskUserCardProps>) => (
-    <main>
-      <AskUserCard
-        requestId={what}
-        agentSlug="almanac"
-        payload={{ title: "Which?", type: "choice", ...payload } as AskUserPayload}
-        onRespond={() => {}}
-        onOvertaken={onOvertaken}
-        {...resolved}
-      />
-      <div className="composer">
-        <textarea aria-label="Message" />
-      </div>
-    </main>
-  );
-  const { rerender } = render(card({}));
-  await userEvent.type(screen.getByPlaceholderText(/^Type/), "the blue one");
-  rerender(card({ resolved: true, ...answer }));
-  expect(onOvertaken.mock.calls.flat()).toEqual(expected);
-  await vi.waitFor(() => expect(document.activeElement).toBe(screen.getByLabelText("Message")));
-});
+  [
+    "a choice a moment before",
+    { options: OPTIONS, allow_custom: true },
+    { resolvedValue: "y" },
+    ["the blue one"],
+    "Send",
+  ],
+  ["a choice, and an option was pressed", { options: OPTIONS, allow_custom: true }, { resolvedValue: "y" }, [], "No"],
+] as const)(
+  "hands back what was typed when somebody else answers %s",
+  async (what, payload, answer, expected, pressed?: string | RegExp) => {
+    const onOvertaken = vi.fn();
+    const card = (resolved: Partial<AskUserCardProps>) => (
+      <main>
+        <AskUserCard
+          requestId={what}
+          agentSlug="almanac"
+          payload={{ title: "Which?", type: "choice", ...payload } as AskUserPayload}
+          onRespond={() => {}}
+          onOvertaken={onOvertaken}
+          {...resolved}
+        />
+        <div className="composer">
+          <textarea aria-label="Message" />
+        </div>
+      </main>
+    );
+    const { rerender } = render(card({}));
+    await userEvent.type(screen.getByPlaceholderText(/^Type/), "the blue one");
+    if (pressed) await userEvent.click(screen.getByRole("button", { name: pressed }));
+    rerender(card({ resolved: true, ...answer }));
+    expect(onOvertaken.mock.calls.flat()).toEqual(expected);
+    await vi.waitFor(() => expect(document.activeElement).toBe(screen.getByLabelText("Message")));
+  },
+);
 
 describe("a form", () => {
   const questions = [

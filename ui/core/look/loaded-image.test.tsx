@@ -1,5 +1,6 @@
 import { fireEvent, render, screen } from "@testing-library/react";
 import { expect, it, onTestFinished, vi } from "vitest";
+import { API_BASE } from "../session";
 import { LoadedImage } from "./loaded-image";
 
 it("draws large pictures one after the other, others some at a time, photos and small ones at once", async () => {
@@ -23,17 +24,30 @@ it("draws large pictures one after the other, others some at a time, photos and 
 it("is asked for anew when nothing comes of it, and neither while it comes nor in place of the next one", async () => {
   vi.useFakeTimers();
   const { rerender } = render(
-    ["dead", "slow"].map((name) => <LoadedImage key={name} alt={name} src={`/${name}.png`} />),
+    ["dead", "slow"].map((name) => <LoadedImage key={name} alt={name} src={`${API_BASE}/${name}.png`} />),
   );
   const [dead, slow] = ["dead", "slow"].map((name) => screen.getByAltText(name));
   for (const picture of [dead, slow]) Object.defineProperty(picture, "complete", { value: false });
   Object.defineProperty(slow, "naturalWidth", { value: 1000 });
   vi.advanceTimersByTime(15_000);
-  expect([dead, slow].map((picture) => picture?.getAttribute("src"))).toEqual([null, "/slow.png"]);
+  expect([dead, slow].map((picture) => picture?.getAttribute("src"))).toEqual([null, `${API_BASE}/slow.png`]);
   rerender([<LoadedImage key="dead" alt="dead" src="/next.png" />]);
   vi.advanceTimersByTime(1_000);
   expect(dead?.getAttribute("src")).toBe("/next.png");
   vi.useRealTimers();
+});
+
+it("leaves one from elsewhere its time, of which nothing is seen before all has come", () => {
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  const address = "https://elsewhere.example/photo.jpg";
+  render(<LoadedImage alt="photo" src={address} />);
+  const photo = screen.getByAltText("photo");
+  Object.defineProperty(photo, "complete", { value: false });
+  vi.advanceTimersByTime(15_000);
+  expect(photo.getAttribute("src")).toBe(address);
+  vi.advanceTimersByTime(45_000);
+  expect(photo.getAttribute("src")).toBeNull();
 });
 
 it("keeps a window that stays open for weeks no busier than before", () => {

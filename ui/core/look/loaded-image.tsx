@@ -1,5 +1,5 @@
 import { type ComponentProps, type RefObject, type SyntheticEvent, useEffect, useRef } from "react";
-import { onLineBack } from "../session";
+import { API_BASE, onLineBack } from "../session";
 
 /** In pixels. Of photos below, the browser draws dozens without a halt. */
 export const LARGE_PICTURE = 20_000_000;
@@ -48,12 +48,16 @@ function show({ currentTarget: picture, nativeEvent }: SyntheticEvent<HTMLImageE
 
 /** After this, and after twice as long each time, up to an hour: on a slow line it waits for others. */
 const ASK_ANEW_MS = 15_000;
+/** The host passes on those from elsewhere whole: until then one that is on its way looks as if nothing came. */
+const ASK_ELSEWHERE_ANEW_MS = 60_000;
 const LONGEST_WAIT_MS = 3_600_000;
 
 /** The connection on which it is to come may be dead without anybody being told. */
 function useAskedAnew(picture: RefObject<HTMLImageElement | null>): void {
   useEffect(() => {
-    let wait = ASK_ANEW_MS;
+    const address = picture.current?.src ?? "";
+    const isFromElsewhere = address.startsWith("http") && new URL(address).origin !== API_BASE;
+    let wait = isFromElsewhere ? ASK_ELSEWHERE_ANEW_MS : ASK_ANEW_MS;
     let timer: ReturnType<typeof setTimeout>;
     const askAnew = () => {
       const shown = picture.current;

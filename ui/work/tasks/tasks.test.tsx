@@ -276,6 +276,27 @@ it("presses nothing with what is typed on after somebody else has answered, and 
   expect(screen.getByLabelText("Add a comment")).toHaveProperty("value", "Too late in the year\n\nI can, on Monday");
 });
 
+it("takes no answer for one that came too late when it is seen before it is known to have arrived", async () => {
+  const question = { id: "q1", question: "Who drives?", options: [], allowCustomAnswer: true };
+  held["questions"] = [question];
+  serve((method, path) => {
+    if (method !== "POST" || !path.includes("/q1/")) return undefined;
+    held["questions"] = [{ ...question, status: "answered", answer: "I can" }];
+    return "drop";
+  });
+  open();
+  fireEvent.click(screen.getByRole("tab", { name: "Approvals" }));
+  fireEvent.change(await screen.findByRole("textbox", { name: /^Answer/ }), { target: { value: "I can " } });
+  await press("Answer");
+  await waitFor(() => expect(held["questions"]).not.toEqual([question]));
+  act(() =>
+    host.push("onChannelEvent", { slug: "x", type: "work_object.invalidate", entity_type: "task", id: TASK.id }),
+  );
+  await screen.findByText("answered");
+  fireEvent.click(screen.getByRole("tab", { name: /^Comments/ }));
+  expect(box().value).toBe("");
+});
+
 it("closes with Escape, but first what is open inside", async () => {
   const onClose = open();
   expect(document.activeElement?.getAttribute("aria-label")).toBe("Close");

@@ -143,7 +143,7 @@ function RejectForm({ planId, actions, reason, setReason, endReason, onClose }: 
 function DecidedPlan({ plan, onOvertaken }: { plan: CrewlinePlan; onOvertaken: OnOvertaken }) {
   const { id, title = "Plan", status, content, reviewComment } = plan;
   const isApproved = status === "approved";
-  useOvertaken(reasonAgainst(id), "The plan was decided on.", onOvertaken);
+  useOvertaken(reasonAgainst(id), "The plan was decided on.", reviewComment, onOvertaken);
   return (
     <div className="item">
       <Icon icon={isApproved ? Check : X} className={isApproved ? "mark tone-ok" : "mark tone-danger"} />

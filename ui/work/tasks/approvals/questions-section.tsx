@@ -96,7 +96,7 @@ interface AnsweredQuestionProps {
 
 function AnsweredQuestion({ question, onOvertaken }: AnsweredQuestionProps) {
   const { id, context, selectedOptions, answer, answeredBy } = question;
-  useOvertaken(answerTo(id), "The question was answered.", onOvertaken);
+  useOvertaken(answerTo(id), "The question was answered.", answer, onOvertaken);
   const said = [...selectedOptions, answer].filter(Boolean).join(" · ");
   return (
     <div className="item">
