@@ -20,8 +20,9 @@ it("has the whole of an answer that comes slowly, and not one that stops", async
   const read = async ({ body }: Response) => {
     text = "";
     for await (const piece of body?.pipeThrough(new TextDecoderStream()) ?? []) {
+      // The next letter comes when this one stands here.
+      await clock.pass(10_000);
       text += piece;
-      void clock.pass(10_000);
     }
     return text;
   };
