@@ -13,3 +13,12 @@ it.each([
     expect(await pictureKind(`${address}, of which nobody could read this`, 1)).toBe(answer);
   },
 );
+
+it.each([
+  [0, "still"],
+  [1, "endless"],
+])("refuses a huge PNG that is drawn in several passes (%s)", async (interlaced, answer) => {
+  const sizes = `${"\0".repeat(12)}${String.fromCharCode(interlaced)}`;
+  const png = `\x89PNG\r\n\x1a\n\0\0\0\x0dIHDR${sizes}1234\0\0\0\x00IDAT`;
+  expect(await pictureKind(`data:image/png;base64,${btoa(png)}`, 140_000_000)).toBe(answer);
+});

@@ -8,6 +8,9 @@ const LONGEST_READING = 5000;
 /** In bytes: dozens of photos and screenshots would take seconds to be read to their end. */
 const BEGINNING = 32_766;
 
+/** In pixels. A PNG that shows more and more of itself takes twice as long as others. */
+const MOST_INTERLACED = 75_000_000;
+
 /** How pictures begin that may be animated, whatever they are called. */
 const BEGINNINGS = Object.entries({
   "image/gif": /^GIF8/,
@@ -60,6 +63,7 @@ async function readKind(address: string, pixels: number): Promise<PictureKind | 
   const text = new TextDecoder("latin1").decode(beginning);
   const type = BEGINNINGS.find(([, pattern]) => pattern.test(text))?.[0];
   if (!type) return jpegKind(address, new Uint8Array(beginning), pixels);
+  if (type === "image/png" && pixels > MOST_INTERLACED && text.charCodeAt(28) === 1) return "endless";
   const answer = type === "image/png" ? isAnimatedPng(new DataView(beginning), text) : null;
   if (answer !== null) return kindOf(answer);
   const whole = part.size === BEGINNING ? await contentOf(address) : part;
