@@ -154,6 +154,17 @@ test("what is written offline outlives the program and goes out by itself, in or
   expect(await shownTexts(client.page)).toEqual(["The growers do", "Look at this", "Written last"]);
 });
 
+test("a list of thousands of names with unseen signs around them is pasted at once, and whole", async () => {
+  const { page } = client;
+  const names = Array.from({ length: 4000 }, (_, row) => `\u2068Grower ${row}\u2069`);
+  await page.focus(CHANNEL_BOX);
+  const begin = performance.now();
+  await page.keyboard.sendCharacter(names.join("\n"));
+  expect(await textIn(page)).toBe(names.join("\n").replace(/[\u2068\u2069]/g, ""));
+  // It takes a tenth of a second; typed line by line it would be a minute.
+  expect(performance.now() - begin).toBeLessThan(10_000);
+});
+
 test("a full storage does not stand in the way of writing", async () => {
   const { page } = client;
   await page.evaluate(() => {

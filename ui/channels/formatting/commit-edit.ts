@@ -1,3 +1,4 @@
+import { typeText } from "@core";
 import type { TextEdit } from "./text-edit";
 
 /** Whether a place lies within one character, such as an emoji, that the text holds in two halves. */
@@ -17,15 +18,10 @@ export function changedStretch(before: string, after: string): { from: number; t
   return { from, to: before.length - same, text: after.slice(from, after.length - same) };
 }
 
-/** A browser takes seconds to type a thousand lines, yet inserts them at once as markup. It leaves out the last break. */
-const asMarkup = (lines: string) =>
-  lines.replaceAll("&", "&amp;").replaceAll("<", "&lt;").replace(/\n$/, "\n\n").replaceAll("\n", "<br>");
-
 /** Edits as if the user had typed, so that the box can undo it and its change handling runs. */
 function type(text: string, replaces: boolean): void {
   try {
-    if (text.includes("\n")) document.execCommand("insertHTML", false, asMarkup(text));
-    else if (text) document.execCommand("insertText", false, text);
+    if (text) typeText(text);
     else if (replaces) document.execCommand("delete");
   } catch {
     // The caller sees that the text is as it was.

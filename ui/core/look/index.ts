@@ -57,6 +57,7 @@ export { TextBox, withLightText } from "./text-box";
 export { CodeText, LONG_TEXT, TextParts } from "./text-parts";
 export * from "./toast";
 export * from "./tweaks";
+export { typeText } from "./type-text";
 export * from "./use-brief";
 export * from "./use-copied";
 export { useIsNear } from "./use-is-near";

@@ -1,5 +1,6 @@
 import type { ComponentProps } from "react";
 import { holdsUpWindow, withoutManyUnseen, wrappingEffort } from "../text-guards";
+import { typeText } from "./type-text";
 
 /** A fifth of a second. */
 const MAX_EFFORT = 5000 ** 2;
@@ -28,7 +29,7 @@ if (typeof document !== "undefined") {
     if (lighter !== (data ?? "")) {
       event.preventDefault();
       // Unlike a change of the value, it can be undone.
-      document.execCommand("insertText", false, lighter);
+      typeText(lighter);
       return;
     }
     if (holdsUpWindow(data ?? "")) target.dataset["veiled"] = "true";
