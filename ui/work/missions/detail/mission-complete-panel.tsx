@@ -75,6 +75,7 @@ export function MissionCompletePanel({ missionId, revision, onChanged, onClose }
         <TextArea
           rows={3}
           required
+          autoFocus
           maxLength={COMPLETION_LIMITS.summary}
           placeholder="What was delivered, in a few sentences"
           {...field("summary", isBusy || isDone)}
