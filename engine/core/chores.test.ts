@@ -23,7 +23,7 @@ test("a long history is deleted and renamed bit by bit, so that others are answe
     );
   const vault = channelId("vault") ?? "";
   before.run(
-    "INSERT INTO attachments VALUES ('plan', ?, ?, 'Bo', 'plan.png', 'image/png', 1, NULL, NULL, 'x', '2026-01-01')",
+    "INSERT INTO attachments VALUES ('plan', ?, ?, 'Bo', 'plan.png', 'image/png', 1, NULL, NULL, x'00', '2026-01-01')",
     vault,
     bo,
   );

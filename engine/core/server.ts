@@ -111,7 +111,7 @@ const takesGzip = /\bgzip\b(?!\s*;\s*q=0(\.0*)?\s*(,|$))/i;
 
 /** The app of a server that is part of the engine's process: what is sent to it has limits, and a failure is an answer. */
 export function createLimitedApp(mostUnderWay: UnderWay = usuallyUnderWay): FastifyInstance {
-  const toRead = new OneByOne();
+  const toRead = new OneByOne(afterNewcomers);
   const app = Fastify({
     // Paths that lead nowhere read theirs too.
     bodyLimit: largestBody.ofStranger,
