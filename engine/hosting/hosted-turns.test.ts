@@ -114,6 +114,7 @@ test("calls that wait for leave hold only so much, also when their turns have en
   await first.end();
   const second = await openTurn(ada, host);
   expect(await second.call("send_sms", { text: "Frost tonight" })).toMatch("So much waits");
+  await second.end();
 });
 
 test("a reply that takes longer than the conversation stays open comes later", async () => {

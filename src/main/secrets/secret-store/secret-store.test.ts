@@ -71,7 +71,9 @@ describe("a blob that somebody else put there is neither served nor overwritten"
     "an empty file": () => writeFileSync(blobPath, ""),
     "a changed ciphertext of a later generation": () => {
       const { payload, ...rest } = blob();
-      const ciphertext = Buffer.from(payload.ciphertext, "base64").fill(0, 0, 1).toString("base64");
+      const bytes = Buffer.from(payload.ciphertext, "base64");
+      bytes.writeUInt8(bytes.readUInt8() ^ 1);
+      const ciphertext = bytes.toString("base64");
       writeFileSync(blobPath, JSON.stringify({ ...rest, generation: 9, payload: { ...payload, ciphertext } }));
     },
     "another blob of the same generation, made with the same key": () =>
