@@ -50,6 +50,11 @@ it("leaves one from elsewhere its time, of which nothing is seen before all has 
   expect(photo.getAttribute("src")).toBeNull();
 });
 
+it("takes no screen along when its address is none", () => {
+  render(<LoadedImage alt="photo" src="https://[" />);
+  expect(screen.getByAltText("photo")).toBeTruthy();
+});
+
 it("keeps a window that stays open for weeks no busier than before", () => {
   vi.useFakeTimers();
   onTestFinished(() => void vi.useRealTimers());

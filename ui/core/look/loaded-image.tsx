@@ -56,7 +56,7 @@ const LONGEST_WAIT_MS = 3_600_000;
 function useAskedAnew(picture: RefObject<HTMLImageElement | null>): void {
   useEffect(() => {
     const address = picture.current?.src ?? "";
-    const isFromElsewhere = address.startsWith("http") && new URL(address).origin !== API_BASE;
+    const isFromElsewhere = address.startsWith("http") && !address.startsWith(`${API_BASE}/`);
     let wait = isFromElsewhere ? ASK_ELSEWHERE_ANEW_MS : ASK_ANEW_MS;
     let timer: ReturnType<typeof setTimeout>;
     const askAnew = () => {

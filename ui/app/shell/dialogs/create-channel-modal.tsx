@@ -15,7 +15,7 @@ import {
   useWrites,
 } from "@core";
 import { Hash } from "lucide-react";
-import { type FormEvent, useState } from "react";
+import type { FormEvent } from "react";
 import { isChannel, type ListedChannel } from "../../../channels";
 
 export interface CreateChannelModalProps {
@@ -30,7 +30,7 @@ function parseCreated(answer: unknown): ListedChannel {
 }
 
 const NAME = "new-channel";
-const EMPTY = { name: "", description: "" };
+const EMPTY = { name: "", description: "", access: "" };
 
 export function CreateChannelModal({ onClose, onCreated }: CreateChannelModalProps) {
   const close = () => {
@@ -45,8 +45,8 @@ export function CreateChannelModal({ onClose, onCreated }: CreateChannelModalPro
 }
 
 function ChannelForm({ onClose, onCreated }: CreateChannelModalProps) {
-  const { fields, field } = useKeptTexts(NAME, EMPTY);
-  const [isPrivate, setPrivate] = useState(false);
+  const { fields, field, change } = useKeptTexts(NAME, EMPTY);
+  const isPrivate = fields.access === "private";
   const layer = useLayerClose();
   const { error, running, write } = useWrites();
   const isCreating = running("create");
@@ -77,7 +77,7 @@ function ChannelForm({ onClose, onCreated }: CreateChannelModalProps) {
         <Labelled label="Description (optional)">
           <TextArea rows={2} placeholder="What is this channel for?" {...field("description")} />
         </Labelled>
-        <Checkbox checked={isPrivate} onChange={setPrivate}>
+        <Checkbox checked={isPrivate} onChange={(on) => change({ access: on ? "private" : "" })}>
           Private channel (invite only)
         </Checkbox>
         {error && <FieldNote error>{error}</FieldNote>}
