@@ -1,4 +1,5 @@
 import type { LivePage } from "../browser/live-page";
+import { readStream } from "../browser/read-stream";
 
 export interface PageResource {
   bytes: Buffer;
@@ -28,15 +29,9 @@ export async function readResource({ session, sessions, mainFrameId }: LivePage,
   const options = { disableCache: false, includeCredentials: true };
   const { resource } = await session.send("Network.loadNetworkResource", { frameId: mainFrameId, url, options });
   if (!resource.success || !resource.stream) throw new Error(`${resource.netErrorName ?? "No answer"} loading ${url}`);
-  const parts: Buffer[] = [];
-  for (;;) {
-    const part = await session.send("IO.read", { handle: resource.stream });
-    parts.push(Buffer.from(part.data, part.base64Encoded ? "base64" : "utf8"));
-    if (part.eof) break;
-  }
-  await session.send("IO.close", { handle: resource.stream });
+  const bytes = await readStream(session, resource.stream);
   const type = Object.entries(resource.headers ?? {}).find(([name]) => name.toLowerCase() === "content-type");
-  return { bytes: Buffer.concat(parts), mimeType: String(type?.[1] ?? "").split(";", 1)[0] ?? "" };
+  return { bytes, mimeType: String(type?.[1] ?? "").split(";", 1)[0] ?? "" };
 }
 
 /** The name that a download is saved under unless its user says otherwise. */

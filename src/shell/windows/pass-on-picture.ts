@@ -1,27 +1,20 @@
 import type { Protocol } from "puppeteer-core";
 import { readJpeg } from "../../shared/read-jpeg";
 import type { DevToolsSession } from "../browser/devtools";
+import { readStream } from "../browser/read-stream";
 
 /** In bytes. */
-const [MOST, PIECE] = [32 * 2 ** 20, 2 ** 20];
+const MOST = 32 * 2 ** 20;
 /** No page shows larger ones from elsewhere, but some give themselves out for small. */
 const MOST_PIXELS = 20_000_000;
 const REDIRECTS = [301, 302, 303, 307, 308];
 
 let lastSent: Promise<unknown> = Promise.resolve();
 
-/** All of a response, or null when it is longer than any picture. */
-async function contentOf(session: DevToolsSession, requestId: string): Promise<Buffer | null> {
-  const { stream: handle } = await session.send("Fetch.takeResponseBodyAsStream", { requestId });
-  const pieces: Buffer[] = [];
-  for (let length = 0; length <= MOST; ) {
-    const { data, base64Encoded, eof } = await session.send("IO.read", { handle, size: PIECE });
-    const piece = Buffer.from(data, base64Encoded ? "base64" : "utf8");
-    pieces.push(piece);
-    length += piece.length;
-    if (eof) return Buffer.concat(pieces);
-  }
-  return null;
+/** All of a response. Fails when it is longer than any picture. */
+async function contentOf(session: DevToolsSession, requestId: string): Promise<Buffer> {
+  const { stream } = await session.send("Fetch.takeResponseBodyAsStream", { requestId });
+  return readStream(session, stream, MOST);
 }
 
 /**
