@@ -2,9 +2,11 @@ import { act, fireEvent, render, screen, waitFor } from "@testing-library/react"
 import userEvent from "@testing-library/user-event";
 import { useState } from "react";
 import { describe, expect, it, vi } from "vitest";
+import { SearchField } from "../look/search-field";
 import { clearUserAuth } from "../session";
 import { askConfirm, askText } from "./ask";
 import { ConfirmDialog } from "./confirm-dialog";
+import { DialogLine } from "./dialog";
 import { FocusTrapDialog } from "./focus-trap-dialog";
 import { Menu } from "./menu";
 import { OverlayLayer } from "./overlay-layer";
@@ -89,15 +91,20 @@ describe("layers", () => {
     expect(document.activeElement).toBe(screen.getByLabelText("Search"));
   });
 
-  it("is not thrown away with what stands in its form by a press beside it", async () => {
-    const form = (
-      <form>
+  it.each([
+    ["form", "form"],
+    ["lines", DialogLine],
+  ])("is not thrown away with what stands in its %s by a press beside it", async (_, Part) => {
+    const fields = (
+      <Part>
         <textarea aria-label="Note" />
-      </form>
+        <SearchField label="Search" value="Growers" onChange={() => {}} />
+      </Part>
     );
-    render(<Settings>{form}</Settings>);
+    render(<Settings>{fields}</Settings>);
     await userEvent.click(button("Settings"));
     const beside = screen.getByRole("dialog").parentElement as HTMLElement;
+    await userEvent.type(screen.getByLabelText("Search"), "s");
     await userEvent.type(screen.getByLabelText("Note"), "Long");
     fireEvent.mouseDown(beside);
     expect(screen.queryByRole("dialog")).not.toBeNull();

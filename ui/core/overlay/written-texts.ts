@@ -1,6 +1,6 @@
-/** What a form keeps by itself is there again when the dialog is opened anew. */
+/** What a form keeps by itself is there again when the dialog is opened anew. A search is no loss. */
 const TEXT_OF_A_FORM =
-  ":is(form:not([data-keeps-draft]), .dialog-fields) :is(textarea, input:not([type]), input[type=text])";
+  ":is(form:not([data-keeps-draft]), .dialog-fields, .dialog-line) :is(textarea, input:not([type], [role=searchbox]), input[type=text])";
 
 /** What somebody has written into the forms of a dialog, and would lose with it. */
 export class WrittenTexts {
