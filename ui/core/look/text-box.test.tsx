@@ -118,3 +118,11 @@ it("keeps a box of one line as light, whether its text was there before or is pa
   becomes("frost");
   expect(box().dataset["veiled"]).toBeUndefined();
 });
+
+it.each([
+  ["by itself", { autoFocus: true }],
+  ["from its dialog", { "data-autofocus": "" }],
+])("is written on at the end of the text that it opens with when it gets the keyboard %s", (_, focus) => {
+  render(<TextBox {...focus} aria-label="Text" value="All is well." onChange={() => {}} />);
+  expect(screen.getByRole<HTMLTextAreaElement>("textbox").selectionStart).toBe(12);
+});

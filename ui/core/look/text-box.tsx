@@ -1,4 +1,4 @@
-import type { ComponentProps } from "react";
+import { type ComponentProps, useImperativeHandle, useLayoutEffect, useRef } from "react";
 import { holdsUpWindow, withoutManyUnseen, wrappingEffort } from "../text-guards";
 import { typeText } from "./type-text";
 
@@ -48,7 +48,15 @@ if (typeof document !== "undefined") {
 }
 
 /** What every box for several lines is made of, whatever it looks like. */
-export function TextBox(props: ComponentProps<"textarea">) {
+export function TextBox({ ref, ...props }: ComponentProps<"textarea">) {
   const light = withLightText(props);
-  return <textarea wrap={wrapFor(String(light.value ?? ""))} {...light} />;
+  const box = useRef<HTMLTextAreaElement>(null);
+  useImperativeHandle(ref, () => box.current as HTMLTextAreaElement, []);
+  // Who gets the keyboard with a text that is there already writes on, not before it.
+  useLayoutEffect(() => {
+    const area = box.current;
+    const hasKeys = area === document.activeElement || area?.matches("[data-autofocus]");
+    if (area && hasKeys) area.setSelectionRange(area.value.length, area.value.length);
+  }, []);
+  return <textarea ref={box} wrap={wrapFor(String(light.value ?? ""))} {...light} />;
 }

@@ -4,6 +4,7 @@ import { useState } from "react";
 import { describe, expect, it, vi } from "vitest";
 import { SearchField } from "../look/search-field";
 import { clearUserAuth } from "../session";
+import { useKeptText } from "../stores/kept-text";
 import { askConfirm, askText } from "./ask";
 import { ConfirmDialog } from "./confirm-dialog";
 import { DialogLine } from "./dialog";
@@ -26,6 +27,11 @@ function MenuButton({ name, items = ITEMS }: { name: string; items?: { key: stri
       {menu && <Menu label={`${name} menu`} items={items} {...menu} />}
     </>
   );
+}
+
+function KeptNote() {
+  const [text, write] = useKeptText("note");
+  return <textarea aria-label="Note" value={text} onChange={({ target }) => write(target.value)} />;
 }
 
 function Settings({ children }: { children: React.ReactNode }) {
@@ -113,6 +119,21 @@ describe("layers", () => {
     expect(screen.queryByRole("dialog")).toBeNull();
     // What stands behind the dialog was out of reach, so the keyboard goes on there.
     expect(document.activeElement).toBe(button("Settings"));
+  });
+
+  it("is not thrown away with a text that was kept from before", async () => {
+    const note = (
+      <DialogLine>
+        <KeptNote />
+      </DialogLine>
+    );
+    render(<Settings>{note}</Settings>);
+    await userEvent.click(button("Settings"));
+    await userEvent.type(screen.getByLabelText("Note"), "Long");
+    await userEvent.keyboard("{Escape}");
+    await userEvent.click(button("Settings"));
+    fireEvent.mouseDown(screen.getByRole("dialog").parentElement as HTMLElement);
+    expect(screen.queryByRole("dialog")).not.toBeNull();
   });
 
   it("stays open after a double click on what opens it, and closes with a press beside it", () => {

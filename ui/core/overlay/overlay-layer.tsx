@@ -140,7 +140,7 @@ export function OverlayLayer(props: OverlayLayerProps) {
             className={mergeClassNames("tq-layer-scrim", scrimClassName)}
             onMouseDown={onPressBeside((event) => {
               // A press beside the dialog is hardly meant to throw away what stands in it.
-              if (!written.isAny()) close(false);
+              if (!written.isAny(content.current)) close(false);
               // Nothing behind it was reached: the focus stays in a dialog that stays, and goes back from one that doesn't.
               event.preventDefault();
               if (!closed.current) return;

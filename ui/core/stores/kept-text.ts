@@ -76,6 +76,10 @@ export function useKeptTexts<Fields extends Texts>(purpose: string, empty: Field
   return { fields, field, change, clear };
 }
 
+/** Whether a text is kept, by itself or in a form. */
+export const isKeptText = (text: string): boolean =>
+  Object.values(texts.getState()).some((kept) => kept === text || kept.includes(JSON.stringify(text)));
+
 /** For a writer who gives it up. */
 export const dropKeptText = (purpose: string): void => keepText(purpose, "");
 

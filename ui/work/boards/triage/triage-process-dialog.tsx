@@ -111,6 +111,7 @@ export function TriageProcessDialog(props: TriageProcessDialogProps) {
       )}
       {action === "decline" && (
         <TextLine
+          data-autofocus
           rows={3}
           label="Reason (optional)"
           placeholder="Why is this being declined?"
@@ -122,6 +123,7 @@ export function TriageProcessDialog(props: TriageProcessDialogProps) {
       {action === "duplicate" && (
         <>
           <TextLine
+            data-autofocus
             required
             label="Duplicate of task id"
             placeholder="TASK-12 / task id"

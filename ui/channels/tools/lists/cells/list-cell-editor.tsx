@@ -56,13 +56,7 @@ function TextEditor({ column, value, onChange, autoFocus }: ListCellEditorProps)
   const [hasLines] = useState(() => text.includes("\n"));
   const names = { "aria-label": column.name, placeholder: column.name, autoFocus, value: text };
   return hasLines ? (
-    <TextArea
-      {...names}
-      rows={5}
-      // Else the first key would write before the text.
-      onFocus={({ target }) => target.setSelectionRange(target.value.length, target.value.length)}
-      onChange={({ target }) => onChange(target.value)}
-    />
+    <TextArea {...names} rows={5} onChange={({ target }) => onChange(target.value)} />
   ) : (
     <Field {...names} onChange={({ target }) => onChange(target.value)} />
   );
