@@ -57,8 +57,8 @@ const isSkip = (answer: AskUserAnswer | null): boolean =>
   answer !== null &&
   (answer.kind === "skip" || Object.values(answer.answers).every((text) => text === null));
 
-const sentWords = (answer: AskUserAnswer): readonly (string | null)[] =>
-  typeof answer === "string" ? [answer] : answer.kind === "answers" ? Object.values(answer.answers) : [];
+const isTyped = (answer: AskUserAnswer, written: string): boolean =>
+  typeof answer === "string" ? answer === cleanAskAnswer(written.trim()) : answer.kind === "answers";
 
 /** A question on which an agent stands still, and its answer. */
 export function AskUserCard(props: AskUserCardProps) {
@@ -78,19 +78,16 @@ export function AskUserCard(props: AskUserCardProps) {
     if (!resolved || !written) return;
     write("");
     const said = [resolvedValue, ...Object.values(resolvedAnswers ?? {})];
-    // Who pressed something else has given up what they typed.
-    const isGiven = (text: string) => given === null || sentWords(given).includes(text);
-    const words = typedWords(ask, written).filter((text) => {
-      const answer = cleanAskAnswer(text);
-      return !said.includes(answer) && isGiven(answer);
-    });
+    const words = typedWords(ask, written).filter((text) => !said.includes(cleanAskAnswer(text)));
     if (words.length > 0) onOvertaken?.(words.join("\n"));
-  }, [resolved, written, write, ask, given, resolvedValue, resolvedAnswers, onOvertaken]);
+  }, [resolved, written, write, ask, resolvedValue, resolvedAnswers, onOvertaken]);
 
   const respond = (answer: AskUserAnswer) => {
     if (answered) return;
     const next = typeof answer === "string" ? cleanAskAnswer(answer) : answer;
     setGiven(next);
+    // Who presses something else gives up what they typed.
+    if (!isTyped(next, written)) write("");
     // The pressed button goes.
     if (!writeOn(card.current)) card.current?.focus();
     onRespond?.(requestId, next);

@@ -8,6 +8,16 @@ type GivenAnswers = ReadonlyMap<string, string | null>;
 export const readAnswers = (kept: string): GivenAnswers =>
   new Map(Object.entries<string | null>(kept ? JSON.parse(kept) : {}));
 
+/** What was written for a question of which nothing else is known any more. */
+export function writtenAnswers(kept: string): string[] {
+  try {
+    if (kept.startsWith("{")) return [...readAnswers(kept).values()].filter(isAnswer);
+  } catch {
+    // It only begins like a form.
+  }
+  return [kept].filter(isAnswer);
+}
+
 export interface AskUserQuestionFormProps {
   /** Under which name the answers stay until the question is over. */
   keptAs: string;

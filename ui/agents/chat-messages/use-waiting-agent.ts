@@ -1,10 +1,22 @@
-import { useNow } from "@core";
+import { showToast, useNow } from "@core";
 import { useContext, useState } from "react";
-import { useChatThread } from "../chat-thread";
+import { cleanAskAnswer, readAskUserReply } from "../ask-user";
+import { type ChatThread, messageText, useChatThread } from "../chat-thread";
 import { usePendingConversationItems } from "../pending";
 import { ChatAgentContext, ChatConversationIdContext } from "./chat-contexts";
 
 const LOOKS_EVERY_MS = 10_000;
+
+/** Gives back answers that are not among those that were given. */
+function putInBox(thread: ChatThread, written: readonly string[]): void {
+  const said = thread.state
+    .getState()
+    .messages.flatMap((message) => readAskUserReply(messageText(message))?.lines ?? []);
+  const left = written.filter((text) => !said.includes(cleanAskAnswer(text.trim())));
+  if (left.length === 0) return;
+  thread.addToDraft(left.join("\n"));
+  showToast("The agent no longer waits for your answer. Your text is in the message box.");
+}
 
 /**
  * What the agent waits for though no stream tells it, as `RestoredPendingItems` takes it. While the agent `goesOn` it may ask
@@ -29,6 +41,7 @@ export function useWaitingAgent(messageId: string, active: boolean, goesOn: bool
         );
       },
       send: (text) => thread.append(text),
+      onOvertaken: (written) => putInBox(thread, written),
     },
   );
   // Whoever has been asked something knows it, too.

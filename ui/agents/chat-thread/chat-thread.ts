@@ -136,6 +136,10 @@ export class ChatThread {
     this.draft.setState({ text });
   }
 
+  addToDraft(text: string): void {
+    this.setDraft([this.draft.getState().text.trimEnd(), text].filter(Boolean).join("\n\n"));
+  }
+
   changeFiles(change: (files: ThreadDraft["files"]) => ThreadDraft["files"]): void {
     if (this.successor) this.successor.changeFiles(change);
     else this.draft.setState(({ files }) => ({ files: change(files) }));

@@ -314,26 +314,36 @@ it("shows what an agent waits for since before the page was loaded anew, and tha
   await screen.findByText("Waiting for Almanac’s answer…");
 });
 
-it("keeps a half-typed answer for as long as its question is open", async () => {
-  lookSooner();
-  const messages = [{ id: "m1", role: "user", content: "Plan the night" }];
-  const payload = { title: "Which first?", type: "text_input" };
-  const asks = [{ request_id: "ask_7", conversation_id: "conv_17", agent_id: "agt_1", payload }];
-  engine.answer(({ path }) => {
-    if (path.includes("/messages")) return { json: { messages } };
-    return path.includes("/api/user/pending") ? { json: { asks: [], approvals: [], conversation_asks: asks } } : {};
-  });
-  const findBox = () => screen.findByRole<HTMLInputElement>("textbox", { name: "Type your response..." });
-  open({ conversationId: "conv_17" });
-  await user.type(await findBox(), "the coldest");
-  cleanup();
-  open({ conversationId: "conv_17" });
-  expect((await findBox()).value).toBe("the coldest");
-  expect(localStorage.getItem("qor:being-written")).toContain("the coldest");
-  // It was answered elsewhere.
-  asks.pop();
-  await waitFor(() => expect(localStorage.getItem("qor:being-written")).not.toContain("the coldest"));
-});
+it.each([
+  ["is in the message box", "elsewhere", "all of them", "the coldest"],
+  ["is gone", "with it", "the coldest", ""],
+])(
+  "keeps a half-typed answer while its question is open, and it %s once that is answered %s",
+  async (...[, how, given, left]) => {
+    lookSooner();
+    const conversationId = `conv_${how}`;
+    const messages = [{ id: "m1", role: "user", content: "Plan the night" }];
+    const payload = { title: "Which first?", type: "text_input" };
+    const asks = [{ request_id: "ask_7", conversation_id: conversationId, agent_id: "agt_1", payload }];
+    engine.answer(({ path }) => {
+      if (path.includes("/messages")) return { json: { messages } };
+      return path.includes("/api/user/pending") ? { json: { asks: [], approvals: [], conversation_asks: asks } } : {};
+    });
+    const findBox = () => screen.findByRole<HTMLInputElement>("textbox", { name: "Type your response..." });
+    open({ conversationId });
+    await user.type(await findBox(), "the coldest");
+    cleanup();
+    open({ conversationId });
+    expect((await findBox()).value).toBe("the coldest");
+    expect(localStorage.getItem("qor:being-written")).toContain("the coldest");
+    cleanup();
+    asks.pop();
+    messages.push({ id: "m2", role: "user", content: `[ask_user response] For "Which first?": ${given}` });
+    open({ conversationId });
+    await waitFor(() => expect(localStorage.getItem("qor:being-written")).not.toContain("the coldest"));
+    expect(screen.getByRole<HTMLTextAreaElement>("textbox", { name: /^Message to/ }).value).toBe(left);
+  },
+);
 
 it("shows an approval that an agent needs after the line to it broke", async () => {
   lookSooner();

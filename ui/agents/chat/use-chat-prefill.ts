@@ -28,8 +28,7 @@ export function useChatPrefill(slug: string, thread: ChatThread): void {
   useEffect(() => {
     const take = () => {
       const text = takePrefill(slug);
-      const draft = thread.draft.getState().text.trimEnd();
-      if (text && !draft.includes(text)) thread.setDraft([draft, text].filter(Boolean).join("\n\n"));
+      if (text && !thread.draft.getState().text.includes(text)) thread.addToDraft(text);
     };
     take();
     window.addEventListener("qor:chat-prefill", take);

@@ -1,6 +1,6 @@
 import { dropKeptTexts, takeAnswer, useLatest } from "@core";
 import { useCallback, useEffect, useState } from "react";
-import { type AskUserAnswer, answerTo, askUserReplyText } from "../ask-user";
+import { type AskUserAnswer, answerTo, askUserReplyText, writtenAnswers } from "../ask-user";
 import { answerConversationAsk } from "./answer-ask";
 import { readPendingForConversation } from "./fetch-pending";
 import type { PendingApproval, PendingConversationAsk } from "./pending-interactions";
@@ -13,6 +13,8 @@ export interface ConversationThread {
   before(): unknown;
   /** Sends a text as the user's next message, once the agent has ended the turn before. */
   send(text: string): void;
+  /** Takes what was written for questions that nobody waits for any more. */
+  onOvertaken(written: readonly string[]): void;
 }
 
 export interface PendingConversationItems {
@@ -55,7 +57,8 @@ export function usePendingConversationItems(
       const isOpen = (id: string) =>
         pending.hasMore || isShown(id) || pending.conversationAsks.some(({ requestId }) => requestId === id);
       const answers = answerTo("", conversationId);
-      dropKeptTexts((purpose) => purpose.startsWith(answers) && !isOpen(purpose.slice(answers.length)));
+      const isOver = (purpose: string) => purpose.startsWith(answers) && !isOpen(purpose.slice(answers.length));
+      latest.current.onOvertaken(dropKeptTexts(isOver).flatMap(writtenAnswers));
       setAsks(conversationAsks(pending.conversationAsks, conversationId, (id) => answered.has(id) || isShown(id)));
     });
   }, [active, conversationId, messageId]);

@@ -83,8 +83,11 @@ export const isKeptText = (text: string): boolean =>
 /** For a writer who gives it up. */
 export const dropKeptText = (purpose: string): void => keepText(purpose, "");
 
-export function dropKeptTexts(isOver: (purpose: string) => boolean): void {
-  for (const purpose of Object.keys(texts.getState()).filter(isOver)) keepText(purpose, "");
+/** Gives what was written there. */
+export function dropKeptTexts(isOver: (purpose: string) => boolean): string[] {
+  const over = Object.entries(texts.getState()).filter(([purpose]) => isOver(purpose));
+  for (const [purpose] of over) keepText(purpose, "");
+  return over.map(([, text]) => text);
 }
 
 /** The form as it was left, brought up to what it has become since. */
