@@ -5,6 +5,7 @@ import type { Page } from "puppeteer-core";
 import { expect, onTestFinished, test } from "vitest";
 import { startEngine } from "../engine";
 import { forget, seesText, signIn, startClient } from "./client";
+import { press } from "./together-window";
 import { startWire } from "./wire";
 
 const BOX = ".agent-composer textarea";
@@ -83,6 +84,11 @@ test("an agent answers, asks and is answered; the conversation is there when the
   await say(client.page, "Never mind");
   await client.page.locator(`[data-convo-id][aria-current][aria-label="Never mind"]`).hover();
   await client.page.locator(`[aria-label="Delete Never mind"]`).click();
+  await client.page.waitForSelector(`[role="alertdialog"]`);
+  // The button went out of sight with the pointer.
+  await client.page.mouse.move(700, 300);
+  expect(await press(client.page, "Escape")).toBe("Delete Never mind");
+  await client.page.keyboard.press("Enter");
   await client.page.locator(`[role="alertdialog"] button ::-p-text(Delete)`).click();
   await client.page.waitForFunction(() => !document.body.innerText.includes("Never mind"));
 });

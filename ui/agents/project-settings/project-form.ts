@@ -19,8 +19,8 @@ export const formOf = ({ name, description, instructions, settings }: Project): 
   maxTokens: String(settings.max_tokens ?? ""),
 });
 
-/** What is sent of the form. An empty override leaves the agent's own setting. */
-export function projectChanges(form: ProjectForm) {
+/** An empty override leaves the agent's own setting. */
+function sentOf(form: ProjectForm) {
   const settings: ProjectSettings = {
     ...(form.model && { model: form.model }),
     ...(form.temperature && { temperature: Number.parseFloat(form.temperature) }),
@@ -33,3 +33,10 @@ export function projectChanges(form: ProjectForm) {
     settings: Object.keys(settings).length ? settings : null,
   };
 }
+
+/** What is sent of the form: the rest may have been changed elsewhere since it was saved. */
+export const projectChanges = (form: ProjectForm, saved: ProjectForm) => {
+  const before = Object.entries(sentOf(saved));
+  const isNew = (value: unknown, at: number) => JSON.stringify(value) !== JSON.stringify(before[at]?.[1]);
+  return Object.fromEntries(Object.entries(sentOf(form)).filter(([, value], at) => isNew(value, at)));
+};

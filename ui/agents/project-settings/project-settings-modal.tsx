@@ -7,6 +7,7 @@ import {
   Field,
   Labelled,
   requestJson,
+  showToast,
   TabPanel,
   Tabs,
   TextArea,
@@ -89,6 +90,7 @@ function Settings({ project, onClose, onUpdated }: SettingsProps) {
   const id = useId();
   const [tab, setTab] = useState<SettingsTab>("instructions");
   const [form, change] = useKeptForm(keptName(project.id), () => formOf(project));
+  const [saved, setSaved] = useState(() => formOf(project));
   const [files, setFiles] = useState(project.files);
   const { error, running, write } = useWrites();
   const fields = useRef<HTMLDivElement>(null);
@@ -100,9 +102,11 @@ function Settings({ project, onClose, onUpdated }: SettingsProps) {
       () =>
         requestJson(projectPath(project.id), {
           method: "PUT",
-          json: projectChanges(form),
+          json: projectChanges(form, saved),
         }),
       () => {
+        setSaved(form);
+        showToast("Changes saved.");
         dropKeptText(keptName(project.id));
         onUpdated();
       },

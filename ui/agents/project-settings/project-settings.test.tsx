@@ -4,14 +4,16 @@ import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { projectChanges } from "./project-form";
 import { ProjectSettingsModal } from "./project-settings-modal";
 
-const form = { name: "Frost", description: "", instructions: "", model: "", temperature: "", maxTokens: "" };
+const form = { name: "Frost", description: "Cold", instructions: "", model: "", temperature: "1", maxTokens: "" };
 
 test.each([
-  [{}, null],
-  [{ temperature: "0" }, { temperature: 0 }],
-  [{ maxTokens: "4096.5" }, { max_tokens: 4096 }],
-])("%j overrides %j", (typed, settings) => {
-  expect(projectChanges({ ...form, ...typed })).toMatchObject({ name: "Frost", description: null, settings });
+  [{}, {}],
+  [{ description: "" }, { description: null }],
+  [{ temperature: "" }, { settings: null }],
+  [{ temperature: "0" }, { settings: { temperature: 0 } }],
+  [{ maxTokens: "4096.5" }, { settings: { temperature: 1, max_tokens: 4096 } }],
+])("with %j changed, only %j is sent", (typed, sent) => {
+  expect(projectChanges({ ...form, ...typed }, form)).toEqual(sent);
 });
 
 let sent: string[] = [];

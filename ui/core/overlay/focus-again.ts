@@ -8,7 +8,10 @@ export function focusAgain(element: Element | null): void {
   // It stood in a dialog that this one took the place of, such as one that said that it loads.
   const gone = !element?.isConnected && element?.closest(".tq-layer-dialog");
   if (gone) focusAgain(openers.get(gone) ?? null);
-  else if (element instanceof HTMLElement && element.isConnected && element !== document.body)
-    element.focus({ preventScroll: true });
-  else writeOn(document.querySelector("main"));
+  else if (element instanceof HTMLElement && element.isConnected && element !== document.body) {
+    // The buttons of a row are there only while it is in hand.
+    const row = element.closest<HTMLElement>(".row");
+    for (const part of [element, row, element])
+      if (document.activeElement !== element) part?.focus({ preventScroll: true });
+  } else writeOn(document.querySelector("main"));
 }

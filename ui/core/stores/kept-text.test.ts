@@ -7,13 +7,14 @@ const NO_WORDS = { to: "", words: "" };
 /** The page after a crash: only what was stored is there. */
 async function openPage() {
   vi.resetModules();
-  const { useKeptTexts, useKeptText, useKeptForm } = await import("./kept-text");
+  const { dropKeptText, useKeptTexts, useKeptText, useKeptForm } = await import("./kept-text");
   const { ToastHost } = await import("../look");
   return {
     text: (purpose: string) => renderHook(() => useKeptText(purpose)).result,
     form: (purpose: string) => renderHook(() => useKeptTexts(purpose, NO_WORDS)).result,
     /** A form of something that others change, too. */
     shared: <Form extends object>(now: Form) => renderHook(() => useKeptForm("shared", () => now)).result,
+    save: () => act(() => dropKeptText("shared")),
     told() {
       const { container, unmount } = render(createElement(ToastHost));
       const text = container.ownerDocument.body.textContent;
@@ -94,4 +95,15 @@ it.each([
   const { shared: saved, told: toldThen } = await openPage();
   saved({ ...start, name: "Fault", fields: [field("a", "A"), field("b"), field("mine")] });
   expect(toldThen()).toBe("");
+});
+
+it("begins anew with what was saved, which others may have changed since", async () => {
+  const { shared, save } = await openPage();
+  const form = shared(start);
+  act(() => form.current[1]({ name: "Fault" }));
+  save();
+  act(() => form.current[1]({ about: "Mine" }));
+  const { shared: again, told } = await openPage();
+  expect(again({ ...start, name: "Theirs" }).current[0]).toMatchObject({ name: "Theirs", about: "Mine" });
+  expect(told()).toBe("Your unsaved changes are back.");
 });

@@ -117,6 +117,7 @@ export function useKeptForm<Form extends object>(
   });
   const [form, setForm] = useState(again.form);
   const changed = useRef<object>(again.changes);
+  const from = useRef(start);
   useEffect(() => {
     if (Object.keys(again.changes).length === 0) return;
     const clash = " Somebody else has changed the same: what you save takes its place.";
@@ -124,11 +125,16 @@ export function useKeptForm<Form extends object>(
   }, [again]);
   const change = (changes: Partial<Form>) => {
     setForm((before) => ({ ...before, ...changes }));
-    changed.current = { ...changed.current, ...changes };
     if (!purpose) return;
+    if (!texts.getState()[purpose]) {
+      // All was saved, and goes on from there.
+      from.current = form;
+      changed.current = {};
+    }
+    changed.current = { ...changed.current, ...changes };
     const names = Object.keys(changed.current);
-    const from = Object.fromEntries(Object.entries(start).filter(([name]) => names.includes(name)));
-    keepText(purpose, JSON.stringify({ changes: changed.current, from }));
+    const before = Object.fromEntries(Object.entries(from.current).filter(([name]) => names.includes(name)));
+    keepText(purpose, JSON.stringify({ changes: changed.current, from: before }));
   };
   return [form, change];
 }

@@ -252,7 +252,7 @@ it("has the note of a review and the reason against a plan again after a look at
   expect(screen.queryByLabelText("Note")).toBeNull();
 });
 
-it("presses nothing with what is typed on after somebody else has answered, and has it as a comment", async () => {
+it("goes on as a comment with what is being typed when somebody else answers", async () => {
   const [mine, other] = [
     { id: "q1", question: "Who drives?", options: [], allowCustomAnswer: true },
     { id: "q2", question: "Install it?", options: ["Approve", "Reject"], allowCustomAnswer: false },
@@ -270,10 +270,8 @@ it("presses nothing with what is typed on after somebody else has answered, and 
   held["plans"] = [{ id: "p1", title: "Move the pump", status: "approved" }];
   const event = { slug: "x", type: "work_object.invalidate", entity_type: "task", id: TASK.id };
   act(() => host.push("onChannelEvent", event));
-  await screen.findByText("answered");
-  await waitFor(() => expect(document.activeElement).toBe(screen.getByRole("tabpanel")));
-  fireEvent.click(screen.getByRole("tab", { name: /^Comments/ }));
-  expect(screen.getByLabelText("Add a comment")).toHaveProperty("value", "Too late in the year\n\nI can, on Monday");
+  await waitFor(() => expect(box().value).toBe("Too late in the year\n\nI can, on Monday"));
+  expect([document.activeElement, box().selectionStart]).toEqual([box(), box().value.length]);
 });
 
 it("takes no answer for one that came too late when it is seen before it is known to have arrived", async () => {

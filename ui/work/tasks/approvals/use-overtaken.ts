@@ -1,8 +1,8 @@
 import { useKeptText } from "@core";
-import { useEffect } from "react";
+import { useLayoutEffect } from "react";
 
-/** Takes what this user had written when somebody else was faster. */
-export type OnOvertaken = (why: string, words: string) => void;
+/** Takes what this user had written when somebody else was faster, or is writing still. */
+export type OnOvertaken = (why: string, words: string, isWriting: boolean) => void;
 
 /**
  * Hands on what is still being written for something that is decided by now. `said` is what came with the decision: this
@@ -10,9 +10,10 @@ export type OnOvertaken = (why: string, words: string) => void;
  */
 export function useOvertaken(keptAs: string, why: string, said: string | undefined, onOvertaken: OnOvertaken): void {
   const [written, write] = useKeptText(keptAs);
-  useEffect(() => {
+  useLayoutEffect(() => {
     if (!written) return;
     write("");
-    if (written.trim() !== said) onOvertaken(why, written);
+    // The field that has just gone had the focus.
+    if (written.trim() !== said) onOvertaken(why, written, document.activeElement === document.body);
   }, [written, write, why, said, onOvertaken]);
 }

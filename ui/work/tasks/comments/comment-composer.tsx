@@ -13,9 +13,10 @@ export interface CommentComposerProps {
   agents: readonly CrewlineAgent[] | undefined;
   /** Nothing can be written before the comments are there. */
   disabled: boolean;
+  autoFocus?: boolean;
 }
 
-export function CommentComposer({ sending, agents = [], disabled }: CommentComposerProps) {
+export function CommentComposer({ sending, agents = [], disabled, autoFocus }: CommentComposerProps) {
   const { text, write, replyTo, isPosting } = sending;
   const box = useRef<HTMLTextAreaElement>(null);
   const listId = useId();
@@ -111,6 +112,7 @@ export function CommentComposer({ sending, agents = [], disabled }: CommentCompo
           aria-controls={isOffering ? listId : undefined}
           aria-activedescendant={isOffering ? `${listId}-${highlighted}` : undefined}
           disabled={disabled}
+          autoFocus={autoFocus}
           value={text}
           onChange={({ target }) => {
             write(target.value);

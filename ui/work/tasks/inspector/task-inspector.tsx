@@ -22,6 +22,7 @@ import {
 } from "../../../crewline";
 import { TaskApprovalsTab } from "../approvals/approvals-tab";
 import { loadApprovals, type TaskApprovals } from "../approvals/load-approvals";
+import type { OnOvertaken } from "../approvals/use-overtaken";
 import { CommentComposer } from "../comments/comment-composer";
 import { TaskCommentList } from "../comments/comment-list";
 import { useCommentSending } from "../comments/use-comment-sending";
@@ -76,6 +77,8 @@ function OpenTask({
   const [tab, setTab] = useState<InspectorTab>("comments");
   const [opened, setOpened] = useState<ReadonlySet<InspectorTab>>(new Set(["comments"]));
   const [isFocused, setFocused] = useState(false);
+  /** Was writing something that goes on as a comment. */
+  const [writesOn, setWritesOn] = useState(false);
 
   const comments = useTaskComments(id);
   const sending = useCommentSending(id, comments);
@@ -99,9 +102,14 @@ function OpenTask({
     checkpoints: approvals,
   };
 
-  const select = (name: InspectorTab) => {
+  const select = (name: InspectorTab, toWriteOn = false) => {
     setTab(name);
+    setWritesOn(toWriteOn);
     setOpened((before) => new Set(before).add(name));
+  };
+  const takeOver: OnOvertaken = (why, words, isWriting) => {
+    sending.takeOver(why, words);
+    if (isWriting) select("comments", true);
   };
   const refresh = async () => {
     // It would bring the list from before the comment that is on its way.
@@ -207,11 +215,16 @@ function OpenTask({
           </ListStates>
         )}
         {tab === "checkpoints" && (
-          <TaskApprovalsTab taskId={id} agents={agents ?? []} approvals={approvals} onOvertaken={sending.takeOver} />
+          <TaskApprovalsTab taskId={id} agents={agents ?? []} approvals={approvals} onOvertaken={takeOver} />
         )}
       </TabPanel>
       {tab === "comments" && !readOnly && (
-        <CommentComposer sending={sending} agents={agents} disabled={!comments.value && comments.loading} />
+        <CommentComposer
+          sending={sending}
+          agents={agents}
+          disabled={!comments.value && comments.loading}
+          autoFocus={writesOn}
+        />
       )}
       {(tab === "comments" || readOnly) && <RefreshWarning failures={comments.failures} canWrite={!readOnly} />}
       <PaneFailureNote sending={sending} />
