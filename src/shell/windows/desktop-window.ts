@@ -1,3 +1,4 @@
+import { isDeepStrictEqual } from "node:util";
 import type { BrowserProcess, OpenedPage } from "../browser/browser-process";
 import { type BridgeRequest, LivePage, LoadError, letFail } from "../browser/live-page";
 import { ShellWorld } from "../drawn/shell-world";
@@ -207,6 +208,7 @@ export class DesktopWindow implements ShellWindow {
     const { isHeadless } = this.around.browser;
     const { state, place } = (await this.opened?.frame.look()) ?? {};
     if (!place || this.isGone) return;
+    const isNew = !this.workArea;
     this.workArea = workArea;
     if (state === "normal") this.place = place;
     if (state === "minimized") this.leavesSince = Number.NEGATIVE_INFINITY;
@@ -218,7 +220,23 @@ export class DesktopWindow implements ShellWindow {
       if (isVisible && !this.isSmall) this.isShown = true;
     }
     this.setFocus(hasFocus && this.isShown);
-    if (state === "normal") this.keepMinimum(place);
+    if (state !== "normal") return;
+    if (isNew && !isHeadless) this.fitScreen(place, workArea);
+    else this.keepMinimum(place);
+  }
+
+  /** Not every desktop does so with a new window, and its lower end would be out of reach. */
+  private fitScreen(place: Rect, { x, y, ...area }: Rect): void {
+    const { minWidth = 0, minHeight = 0 } = this.options;
+    const width = Math.max(minWidth, Math.min(place.width, area.width));
+    const height = Math.max(minHeight, Math.min(place.height, area.height));
+    const inside = {
+      x: Math.max(x, Math.min(place.x, x + area.width - width)),
+      y: Math.max(y, Math.min(place.y, y + area.height - height)),
+      width,
+      height,
+    };
+    if (!isDeepStrictEqual(inside, place)) this.setBounds(inside);
   }
 
   /** The browser knows no smallest size for its windows. */

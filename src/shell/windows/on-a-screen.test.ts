@@ -88,6 +88,16 @@ test.runIf(hasScreen)(
   },
 );
 
+test.runIf(hasScreen)("a window that is larger than the screen opens within it", async () => {
+  const large = await desk.open(desk.page("large.html", "large"), { width: 1800, height: 1200 });
+  await eventually(async () => {
+    const [, x, y, width, height] = (await placeOf(large)).map(Number);
+    expect([x, y]).toEqual([0, 0]);
+    // The browser makes none that covers all of it.
+    expect(Math.max(Number(width) - 1600, Number(height) - 1000)).toBeLessThanOrEqual(0);
+  });
+});
+
 test.runIf(hasScreen)("no warning of the browser's takes room above a page", async () => {
   const main = await desk.open(desk.page("main.html", "main"));
   await delay(1000);
