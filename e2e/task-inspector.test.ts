@@ -40,6 +40,13 @@ test("a task that a message names is talked about with an agent, and its plan de
   });
   await ines.put(`/api/crewline/tasks/${id}`, { status: "blocked" });
   await seesText(page, "Blocked", 3000);
+
+  await press("Edit description");
+  await (await signInToEngine(engine, "Jonas")).put(`/api/crewline/tasks/${id}`, { description: "Only four" });
+  await seesText(page, "Saving replaces what they wrote");
+  const answers = await page.$(".task-about > .acts");
+  expect(await answers?.isIntersectingViewport({ threshold: 1 })).toBe(true);
+  await page.keyboard.press("Escape");
   await page.keyboard.press("Escape");
   await page.waitForFunction(() => !document.querySelector(".task-inspector"));
 });

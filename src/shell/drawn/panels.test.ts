@@ -436,6 +436,17 @@ test("a menu copies the text that was selected when it opened", async () => {
   await eventually(async () => expect(await inPage(window, "copied")).toBe("own menu"));
 });
 
+test("the keyboard is on the screen that has come behind a menu, once that is closed", async () => {
+  await inPage(window, `document.body.insertAdjacentHTML("beforeend", "<button>"); document.body.lastChild.focus()`);
+  desk.shell.popupMenu([{ role: "copy" }], { window, x: 5, y: 5 });
+  await panelShown();
+  await inPage(window, `document.body.lastChild.outerHTML = "<main><textarea></textarea></main>"`);
+  await press(window, "Escape");
+  await eventually(async () => expect(await hasPanel()).toBe(false));
+  expect(await inPage(window, `document.activeElement.tagName`)).toBe("TEXTAREA");
+  await inPage(window, `document.querySelector("main").remove()`);
+});
+
 test("saves under a chosen name and asks before it replaces a file", async () => {
   const folder = join(desk.folder, "files");
   mkdirSync(join(folder, "inner"), { recursive: true });

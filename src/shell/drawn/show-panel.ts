@@ -87,7 +87,11 @@ export function showPanel(page: PageWorld, panel: Panel, onKey: OnKey): Promise<
       here.isAnswered = true;
       if (answer === null || !panel.staysFor || !answer.startsWith(panel.staysFor)) {
         host.remove();
-        focused?.focus({ preventScroll: true, focusVisible });
+        if (focused?.isConnected) focused.focus({ preventScroll: true, focusVisible });
+        // Another screen has come meanwhile, and could not take the focus behind the panel.
+        else
+          for (const own of ["main textarea:enabled", "main h1"])
+            if (document.activeElement === document.body) document.querySelector(own)?.focus({ preventScroll: true });
         // A field brings its own selection back with the focus.
         if (selected && !selected.collapsed) {
           selection?.removeAllRanges();

@@ -1,4 +1,4 @@
-import { IconButton } from "@core";
+import { IconButton, shownText, showToast } from "@core";
 import { Paperclip } from "lucide-react";
 import { type RefObject, useRef } from "react";
 import { ATTACHMENT_ACCEPT } from "./attachment-file";
@@ -35,8 +35,7 @@ export function AttachFileButton({ onFileAttached, box, disabled, className }: A
           // Else the same file could not be picked again.
           currentTarget.value = "";
           box.current?.focus();
-          // A file that cannot be read adds nothing.
-          if (file) attachFile(file, onFileAttached).catch(() => undefined);
+          if (file) attachFile(file, onFileAttached).catch(() => showToast(`Could not read ${shownText(file.name)}`));
         }}
       />
     </>

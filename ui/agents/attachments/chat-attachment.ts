@@ -1,4 +1,4 @@
-import { requestJson, showNotice, shownText } from "@core";
+import { requestJson, showNotice, shownText, showToast } from "@core";
 import { asFields, isFilled } from "../wire-values";
 import {
   formatByteSize,
@@ -50,6 +50,7 @@ export async function attachFile(file: File, report: (attachment: ChatAttachment
   } catch (error) {
     console.error("Upload failed:", error);
     report({ ...pending, uploading: false });
+    showToast(`Could not upload ${name}`);
   }
 }
 

@@ -8,7 +8,7 @@ import { tokenOf } from "../../core/session/testing/fake-host";
 
 const engine = await startFakeEngine();
 Reflect.set(globalThis, ENGINE_URL_GLOBAL, engine.url);
-const { clearUserAuth, setUserToken, stageChatPrefill } = await import("@core");
+const { clearUserAuth, setUserToken, stageChatPrefill, ToastHost } = await import("@core");
 const { AgentConversation } = await import("./agent-conversation");
 const { setViewContext } = await import("../view-context");
 const { missionSlot } = await import("../mission-slot");
@@ -123,6 +123,16 @@ it("leads the keyboard on to the next message after one was left as it was, and 
   await user.click(screen.getByRole("button", { name: "Regenerate" }));
   await screen.findByText("No.");
   expect(document.activeElement).toBe(box);
+});
+
+it("says which file did not get there, and takes it away", async () => {
+  engine.answer(({ path }) => (path === "/api/uploads" ? { status: 413, json: {} } : {}));
+  render(<ToastHost />);
+  open();
+  const chooser = document.querySelector<HTMLInputElement>("input[type=file]");
+  await user.upload(chooser!, new File(["a,b"], "offsets.csv", { type: "text/csv" }));
+  await screen.findByText("Could not upload offsets.csv");
+  expect(screen.queryByRole("list", { name: "Attached files" })).toBeNull();
 });
 
 it("repeats a turn that was lost under its key and with its files, and answers anew under another", async () => {

@@ -3,7 +3,7 @@ import { writeOn } from "../panes/write-on";
 /** What had the focus before each dialog. */
 export const openers = new WeakMap<Element, Element | null>();
 
-/** Gives the focus back to what had it; where that is gone meanwhile, the keyboard goes on in the message box. */
+/** Gives the focus back to what had it; where that is gone meanwhile, the keyboard goes on in the message box, or at the head of the screen. */
 export function focusAgain(element: Element | null): void {
   // It stood in a dialog that this one took the place of, such as one that said that it loads.
   const gone = !element?.isConnected && element?.closest(".tq-layer-dialog");
@@ -13,5 +13,6 @@ export function focusAgain(element: Element | null): void {
     const row = element.closest<HTMLElement>(".row");
     for (const part of [element, row, element])
       if (document.activeElement !== element) part?.focus({ preventScroll: true });
-  } else writeOn(document.querySelector("main"));
+  } else if (!writeOn(document.querySelector("main")))
+    document.querySelector<HTMLElement>("main h1")?.focus({ preventScroll: true });
 }

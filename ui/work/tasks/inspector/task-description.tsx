@@ -30,6 +30,13 @@ export function TaskDescription({ taskId, text, readOnly, onSave }: TaskDescript
   };
   const latest = useLatest(draft);
   useEscape(draft !== null, () => write(null));
+  const isClash = draft !== null && text !== start && !isSaving;
+  const acts = useRef<HTMLDivElement>(null);
+  // What is said of a clash would push them out of sight.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: it comes and goes above them
+  useLayoutEffect(() => {
+    acts.current?.scrollIntoView?.({ block: "nearest" });
+  }, [draft === null, isClash]);
 
   if (draft !== null) {
     const save = async () => {
@@ -51,8 +58,8 @@ export function TaskDescription({ taskId, text, readOnly, onSave }: TaskDescript
           value={draft}
           onChange={write}
         />
-        {text !== start && !isSaving && <FieldNote error>{clashText("description")}</FieldNote>}
-        <div className="acts">
+        {isClash && <FieldNote error>{clashText("description")}</FieldNote>}
+        <div ref={acts} className="acts">
           <Button small busy={isSaving} onClick={() => void save()}>
             Save
           </Button>
