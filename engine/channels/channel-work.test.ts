@@ -1,23 +1,34 @@
 import { once } from "node:events";
-import { get as httpGet } from "node:http";
+import { get as httpGet, type IncomingMessage } from "node:http";
+import { setImmediate as nextTurn } from "node:timers/promises";
+import { setFlagsFromString } from "node:v8";
+import { runInNewContext } from "node:vm";
 import { expect, onTestFinished, test } from "vitest";
 import { workedMs } from "../../src/shared/worked-ms";
 import { openEngine, openSample, signIn, type TestClient } from "../test-client";
 import type { Frame } from "./channel-hub";
 
-test("large pictures are in memory once for all who are slow to read them", async () => {
+test("of large pictures that nobody reads to their end little lies in memory, and who reads on gets all", async () => {
+  setFlagsFromString("--expose-gc");
+  const held = async () => {
+    await nextTurn();
+    runInNewContext("gc")();
+    return process.memoryUsage().arrayBuffers;
+  };
   const bo = await signIn(await openEngine(), "Bo");
   const content = `data:image/png;base64,${"A".repeat(7_600_000)}`;
-  const upload = async (fileName: string) =>
-    (await bo.post("/api/channels/lab/attachments", { fileName, fileType: "image/png", content })).body.attachment.id;
-  const ids = [await upload("a.png"), await upload("b.png")];
-  const { arrayBuffers } = process.memoryUsage();
-  for (let reader = 0; reader < 40; reader++) {
-    const picture = httpGet(`${bo.url}/api/channels/attachment/${ids[reader % 2]}`);
+  const before = await held();
+  const pictures: IncomingMessage[] = [];
+  for (let number = 0; number < 9; number++) {
+    const { body } = await bo.post("/api/channels/lab/attachments", { fileName: `${number}.png`, content });
+    const picture = httpGet(`${bo.url}/api/channels/attachment/${body.attachment.id}`);
     onTestFinished(() => void picture.destroy());
-    await once(picture, "response");
+    pictures.push(...(await once(picture, "response")));
   }
-  expect(process.memoryUsage().arrayBuffers - arrayBuffers).toBeLessThan(100_000_000);
+  await expect.poll(async () => (await held()) - before).toBeLessThan(20_000_000);
+  let length = 0;
+  for await (const piece of pictures[0] ?? []) length += piece.length;
+  expect(length).toBe(5_700_000);
 });
 
 test("a deleted message leaves nothing behind", async () => {

@@ -1,3 +1,4 @@
+import { Readable } from "node:stream";
 import { z } from "zod";
 import type { Api } from "../core/api";
 import { newId } from "../core/ids";
@@ -22,6 +23,7 @@ const fileName = z
 
 /** Somebody's larger files are read one by one. */
 const longestAtOnce = 256 * 1024;
+const longestPiece = 128 * 1024;
 
 const size = z.number().int().min(1).max(100_000).nullish().catch(null);
 
@@ -90,6 +92,17 @@ export function registerFiles(api: Api, engine: Engine): void {
     return content;
   };
 
+  /** A copy, as a part of the whole would keep all of it. */
+  const pieceOf = (id: string, at: number): Buffer => {
+    const content = contentOf(id);
+    if (!content) throw new Error("The file was deleted while somebody read it.");
+    return Buffer.from(content.subarray(at, at + longestPiece));
+  };
+  /** Whole, those that somebody asks for and never reads would fill the memory. */
+  function* piecesOf(id: string, length: number) {
+    for (let at = 0; at < length; at += longestPiece) yield pieceOf(id, at);
+  }
+
   api.open("GET /api/channels/attachment/:id", async ({ params, reply }) => {
     const { uploader_id, file_size = 0 } =
       store.get<{ uploader_id: string; file_size: number }>(
@@ -110,11 +123,12 @@ export function registerFiles(api: Api, engine: Engine): void {
         // A page would still draw an SVG in place, and some take hours.
         "Content-Type": isShown ? file.file_type : "application/octet-stream",
         "Content-Disposition": `${place}; filename*=UTF-8''${encodeURIComponent(file.file_name)}`,
+        "Content-Length": file_size,
         "X-Content-Type-Options": "nosniff",
         "Content-Security-Policy": "default-src 'none'; sandbox",
         "Cache-Control": "private, max-age=86400",
       })
-      .send(contentOf(file.id));
+      .send(file_size > longestAtOnce ? Readable.from(piecesOf(file.id, file_size)) : contentOf(file.id));
   });
 
   api.user("GET /api/channels/:slug/files", ({ person, params }) => ({
