@@ -1,6 +1,7 @@
 import { once } from "node:events";
 import { get } from "node:http";
 import { connect, type Socket } from "node:net";
+import { setTimeout as sleep } from "node:timers/promises";
 import { expect, onTestFinished, test, vi } from "vitest";
 import { workedMs } from "../../src/shared/worked-ms";
 import type { AgentMind } from "../agents/agent-mind";
@@ -91,6 +92,31 @@ test("a body that comes in thousands of crumbs ends its connection, a stranger's
   expect(answers.join()).not.toContain("404 Not Found");
   const upload = ['{"name":"a","content":"', ...Array<string>(12_000).fill("a".repeat(70)), '"}', ""];
   expect(String(await once(begin(bo.token, upload), "data"))).toContain("200 OK");
+});
+
+test("a body that goes on after its answer ends with its connection, unless the path could have taken it", async () => {
+  const engine = await openEngine();
+  const send = async (path: string, bytes: number) => {
+    const socket = connect(Number(new URL(engine.url).port), "127.0.0.1");
+    onTestFinished(() => void socket.destroy());
+    socket.on("error", () => {});
+    let answer = "";
+    socket.on("data", (data) => {
+      answer += data;
+    });
+    socket.write(`${path} HTTP/1.1\r\nHost: x\r\nContent-Length: 900000000\r\n\r\n`);
+    await vi.waitFor(() => expect(answer).toContain("HTTP/1.1"));
+    const piece = Buffer.alloc(64 * 1024, "x");
+    for (let sent = 0; sent < bytes && !socket.destroyed; sent += piece.length)
+      if (!socket.write(piece)) await once(socket, "drain").catch(() => {});
+    return socket;
+  };
+  const endless = await send("GET /api/health", 64 * 1024 * 1024);
+  expect(endless.destroyed).toBe(true);
+  // Somebody's token may end while a picture is on its way.
+  const long = await send("POST /api/uploads", 6 * 1024 * 1024);
+  await sleep(200);
+  expect(long.destroyed).toBe(false);
 });
 
 test("a stranger's thousands of values, and a program's tens of thousands, leave the engine to others", async () => {

@@ -168,8 +168,16 @@ export function createLimitedApp(mostUnderWay: UnderWay = usuallyUnderWay): Fast
     (isOfProgram ? programs : bodies).hold(raw.socket, raw, lengthOfOthers(request));
     done();
   });
-  // Whoever was refused before that may go on sending, and what nobody reads Node would throw away uncounted.
-  app.addHook("onSend", async ({ raw }) => void raw.resume());
+  // Whoever was refused before that may go on sending, and what nobody reads Node would throw away uncounted. A body without
+  // end ends with its connection.
+  app.addHook("onSend", async ({ raw, routeOptions: { bodyLimit = largestBody.ofStranger } }) => {
+    let left = bodyLimit;
+    raw.on("data", ({ length }: Buffer) => {
+      left -= length;
+      if (left < 0) raw.socket.destroy();
+    });
+    raw.resume();
+  });
 
   const unread = new BodyRoom(mostUnderWay.bodies);
   // JSON whatever its content type says, and an empty body is an empty record.
