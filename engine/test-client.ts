@@ -1,6 +1,9 @@
 import { mkdtempSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
+import { setImmediate as nextTurn } from "node:timers/promises";
+import { setFlagsFromString } from "node:v8";
+import { runInNewContext } from "node:vm";
 import { onTestFinished } from "vitest";
 import { WebSocket } from "ws";
 import type { Frame } from "./channels/channel-hub";
@@ -55,6 +58,15 @@ export async function openEngine(options: Partial<EngineOptions> = {}): Promise<
  */
 export const openSample = (options: Partial<EngineOptions> = {}): Promise<RunningEngine> =>
   openEngine({ isEmpty: false, extra: {}, clockAhead: -10 * 60_000, ...options });
+
+/** In bytes, once the garbage is cleared away. */
+export async function memoryInUse(): Promise<number> {
+  setFlagsFromString("--expose-gc");
+  await nextTurn();
+  runInNewContext("gc")();
+  const { heapUsed, arrayBuffers } = process.memoryUsage();
+  return heapUsed + arrayBuffers;
+}
 
 /** Lets all that waits for leave run out while the engine is away. */
 export function expireApprovals(dataDir: string): void {

@@ -1,23 +1,14 @@
 import { once } from "node:events";
 import { get as httpGet, type IncomingMessage } from "node:http";
-import { setImmediate as nextTurn } from "node:timers/promises";
-import { setFlagsFromString } from "node:v8";
-import { runInNewContext } from "node:vm";
 import { expect, onTestFinished, test } from "vitest";
 import { workedMs } from "../../src/shared/worked-ms";
-import { openEngine, openSample, signIn, type TestClient } from "../test-client";
+import { memoryInUse, openEngine, openSample, signIn, type TestClient } from "../test-client";
 import type { Frame } from "./channel-hub";
 
 test("of large pictures that nobody reads to their end little lies in memory, and who reads on gets all", async () => {
-  setFlagsFromString("--expose-gc");
-  const held = async () => {
-    await nextTurn();
-    runInNewContext("gc")();
-    return process.memoryUsage().arrayBuffers;
-  };
   const bo = await signIn(await openEngine(), "Bo");
   const content = `data:image/png;base64,${"A".repeat(7_600_000)}`;
-  const before = await held();
+  const before = await memoryInUse();
   const pictures: IncomingMessage[] = [];
   for (let number = 0; number < 9; number++) {
     const { body } = await bo.post("/api/channels/lab/attachments", { fileName: `${number}.png`, content });
@@ -25,7 +16,7 @@ test("of large pictures that nobody reads to their end little lies in memory, an
     onTestFinished(() => void picture.destroy());
     pictures.push(...(await once(picture, "response")));
   }
-  await expect.poll(async () => (await held()) - before).toBeLessThan(20_000_000);
+  await expect.poll(async () => (await memoryInUse()) - before).toBeLessThan(20_000_000);
   let length = 0;
   for await (const piece of pictures[0] ?? []) length += piece.length;
   expect(length).toBe(5_700_000);

@@ -11,6 +11,7 @@ import { Engine } from "../engine";
 import {
   type EventAnswer,
   expireApprovals,
+  memoryInUse,
   openSample,
   signIn,
   TestClient,
@@ -359,6 +360,16 @@ test("an agent is at work while it writes, and not while it waits for the answer
   expect(await isWorking()).toBe(true);
   await jonas.post("/api/chat/almanac/stop", { messageId: "m2" });
   await expect.poll(isWorking).toBe(false);
+});
+
+test("an agent that waits for an answer keeps nothing of the long thread that was sent with the question", async () => {
+  const ines = await signIn(await openSample(), "Ines");
+  const before = await memoryInUse();
+  for (let chat = 0; chat < 5; chat++) {
+    const thread = Array.from({ length: 50 }, (_, place) => userMessage(`b${place}`, `${chat} `.repeat(50_000)));
+    await ines.chat("almanac", { id: `p${chat}`, messages: [...thread, userMessage("m", "ask me")] });
+  }
+  await expect.poll(async () => (await memoryInUse()) - before).toBeLessThan(15_000_000);
 });
 
 test("plan mode only reads, and a view is told to the agent only as far as the person may see it", async () => {

@@ -22,7 +22,9 @@ export function openEventStream(
   { headers = {}, endMark }: { headers?: Record<string, string>; endMark?: string } = {},
 ): EventStream {
   reply.hijack();
-  const { raw, request } = reply;
+  // Not the request, which holds what was sent: some keep the stream long after its end.
+  const { raw } = reply;
+  const { socket } = reply.request.raw;
   raw.writeHead(200, {
     ...crossOriginHeaders,
     ...headers,
@@ -40,7 +42,7 @@ export function openEventStream(
     if (raw.writableLength > mostUnsent) raw.destroy();
     else {
       const text = `data: ${JSON.stringify(event)}\n\n`;
-      raw.write(text, holdUntilRead(request.raw.socket, text.length));
+      raw.write(text, holdUntilRead(socket, text.length));
     }
   };
   return {
