@@ -54,6 +54,20 @@ it("ends a preview in front of which the window stands still for who uses it", (
   isPainted.mockRestore();
 });
 
+it("ends a preview that sends this window messages without rest, also from a frame of its own", () => {
+  render(<ArtifactPanel artifact={PAGE} onClose={vi.fn()} />);
+  const frame = screen.getByTitle<HTMLIFrameElement>("Frost Map").contentWindow;
+  const send = (source: object | null, messages: number) => {
+    for (let sent = 0; sent < messages; sent++) fireEvent(window, Object.assign(new Event("message"), { source }));
+  };
+  // What the program's other windows and frames send is none of its business.
+  send(window, 5000);
+  send(frame, 100);
+  expect(screen.queryByText("Preview stopped")).toBeNull();
+  send({ parent: frame }, 2000);
+  expect(screen.queryByText("Preview stopped")).not.toBeNull();
+});
+
 it("offers the way back where it stands in the place of the messages", async () => {
   const onClose = vi.fn();
   render(<ArtifactPanel artifact={PAGE} mode="replace" onClose={onClose} />);

@@ -1,4 +1,5 @@
 import { type RefObject, useEffect } from "react";
+import { useFewMessages } from "./use-few-messages";
 import { useKeysKeptOut } from "./use-keys-kept-out";
 import { usePaintKept } from "./use-paint-kept";
 
@@ -24,6 +25,7 @@ export function wrapHtmlWithCsp(html: string): string {
 export function useSandboxDocument(frame: RefObject<HTMLIFrameElement | null>, document: string | null): string | null {
   const isThief = useKeysKeptOut(frame, document);
   const isTooMuch = usePaintKept(document);
+  const isTooLoud = useFewMessages(frame, document);
   useEffect(() => {
     const element = frame.current;
     if (!element || document === null) return;
@@ -36,5 +38,6 @@ export function useSandboxDocument(frame: RefObject<HTMLIFrameElement | null>, d
     return () => element.removeEventListener("load", post);
   }, [frame, document]);
   if (isThief) return "It kept taking the keyboard from you.";
+  if (isTooLoud) return "It sent this window more messages than it can read.";
   return isTooMuch ? "It kept the window from showing anything new." : null;
 }
