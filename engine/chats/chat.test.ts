@@ -366,8 +366,10 @@ test("an agent that waits for an answer keeps nothing of the long thread that wa
   const ines = await signIn(await openSample(), "Ines");
   const before = await memoryInUse();
   for (let chat = 0; chat < 5; chat++) {
-    const thread = Array.from({ length: 50 }, (_, place) => userMessage(`b${place}`, `${chat} `.repeat(50_000)));
-    await ines.chat("almanac", { id: `p${chat}`, messages: [...thread, userMessage("m", "ask me")] });
+    const thread = Array.from({ length: 50 }, (_, place) =>
+      userMessage(`b${chat}-${place}`, `${chat} `.repeat(50_000)),
+    );
+    await ines.chat("almanac", { id: `p${chat}`, messages: [...thread, userMessage(`m${chat}`, "ask me")] });
   }
   await expect.poll(async () => (await memoryInUse()) - before).toBeLessThan(15_000_000);
 });
