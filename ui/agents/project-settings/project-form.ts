@@ -20,7 +20,7 @@ export const formOf = ({ name, description, instructions, settings }: Project): 
 });
 
 /** An empty override leaves the agent's own setting. */
-function sentOf(form: ProjectForm) {
+export function projectChanges(form: ProjectForm) {
   const settings: ProjectSettings = {
     ...(form.model && { model: form.model }),
     ...(form.temperature && { temperature: Number.parseFloat(form.temperature) }),
@@ -34,9 +34,10 @@ function sentOf(form: ProjectForm) {
   };
 }
 
-/** What is sent of the form: the rest may have been changed elsewhere since it was saved. */
-export const projectChanges = (form: ProjectForm, saved: ProjectForm) => {
-  const before = Object.entries(sentOf(saved));
-  const isNew = (value: unknown, at: number) => JSON.stringify(value) !== JSON.stringify(before[at]?.[1]);
-  return Object.fromEntries(Object.entries(sentOf(form)).filter(([, value], at) => isNew(value, at)));
-};
+/** The project as it is by now, with what was changed here since it was `saved`. */
+export const broughtUpToDate = (form: ProjectForm, saved: ProjectForm, now: ProjectForm): ProjectForm => ({
+  ...now,
+  ...Object.fromEntries(
+    Object.entries(form).filter(([name, value]) => value !== Object.entries(saved).find(([key]) => key === name)?.[1]),
+  ),
+});

@@ -12,6 +12,7 @@ import {
   Tabs,
   TextArea,
   useKeptForm,
+  useLatest,
   useLoaded,
   useWrites,
 } from "@core";
@@ -20,7 +21,7 @@ import { type ComponentProps, useEffect, useId, useRef, useState } from "react";
 import { ModelSelectField } from "../models/model-select-field";
 import { KnowledgeFiles } from "./knowledge-files";
 import { fetchProject, type Project, projectPath } from "./project";
-import { formOf, type ProjectForm, projectChanges } from "./project-form";
+import { broughtUpToDate, formOf, type ProjectForm, projectChanges } from "./project-form";
 import "./project-settings.css";
 
 export interface ProjectSettingsModalProps {
@@ -91,6 +92,7 @@ function Settings({ project, onClose, onUpdated }: SettingsProps) {
   const [tab, setTab] = useState<SettingsTab>("instructions");
   const [form, change] = useKeptForm(keptName(project.id), () => formOf(project));
   const [saved, setSaved] = useState(() => formOf(project));
+  const latest = useLatest(form);
   const [files, setFiles] = useState(project.files);
   const { error, running, write } = useWrites();
   const fields = useRef<HTMLDivElement>(null);
@@ -99,15 +101,20 @@ function Settings({ project, onClose, onUpdated }: SettingsProps) {
   const save = () =>
     void write(
       "save",
-      () =>
-        requestJson(projectPath(project.id), {
-          method: "PUT",
-          json: projectChanges(form, saved),
-        }),
-      () => {
-        setSaved(form);
+      async () => {
+        // All of it is sent, and may have been changed elsewhere meanwhile.
+        const now = formOf(await fetchProject(project.id));
+        const next = broughtUpToDate(form, saved, now);
+        await requestJson(projectPath(project.id), { method: "PUT", json: projectChanges(next) });
+        return next;
+      },
+      (next) => {
+        setSaved(next);
+        // Somebody may have written on while it was saved.
+        const isAll = latest.current === form;
+        change(broughtUpToDate(latest.current, form, next));
+        if (isAll) dropKeptText(keptName(project.id));
         showToast("Changes saved.");
-        dropKeptText(keptName(project.id));
         onUpdated();
       },
     );

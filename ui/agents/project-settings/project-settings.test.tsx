@@ -4,26 +4,27 @@ import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { projectChanges } from "./project-form";
 import { ProjectSettingsModal } from "./project-settings-modal";
 
-const form = { name: "Frost", description: "Cold", instructions: "", model: "", temperature: "1", maxTokens: "" };
+const form = { name: "Frost", description: "", instructions: "", model: "", temperature: "", maxTokens: "" };
 
 test.each([
-  [{}, {}],
-  [{ description: "" }, { description: null }],
-  [{ temperature: "" }, { settings: null }],
-  [{ temperature: "0" }, { settings: { temperature: 0 } }],
-  [{ maxTokens: "4096.5" }, { settings: { temperature: 1, max_tokens: 4096 } }],
-])("with %j changed, only %j is sent", (typed, sent) => {
-  expect(projectChanges({ ...form, ...typed }, form)).toEqual(sent);
+  [{}, null],
+  [{ temperature: "0" }, { temperature: 0 }],
+  [{ maxTokens: "4096.5" }, { max_tokens: 4096 }],
+])("%j overrides %j", (typed, settings) => {
+  expect(projectChanges({ ...form, ...typed })).toMatchObject({ name: "Frost", description: null, settings });
 });
 
 let sent: string[] = [];
+let bodies: object[] = [];
 let answers: Record<string, [status: number, body: object]> = {};
 
 beforeEach(() => {
   sent = [];
+  bodies = [];
   vi.stubGlobal("fetch", async (input: RequestInfo | URL, init?: RequestInit) => {
     const request = `${init?.method ?? "GET"} ${new URL(String(input), "http://engine.example").pathname}`;
     sent.push(request);
+    if (init?.body) bodies.push(JSON.parse(String(init.body)));
     const [status, body] = answers[request] ?? [200, {}];
     return new Response(JSON.stringify(body), { status });
   });
@@ -59,6 +60,19 @@ test("refused changes do not look done", async () => {
   await userEvent.click(screen.getByText("Save changes"));
   await waitFor(() => expect(screen.getByText("Not yours.")).toBeTruthy());
   expect(onUpdated).not.toHaveBeenCalled();
+});
+
+test("what others have changed since the dialog opened is not taken back", async () => {
+  const project = { id: "p1", name: "Frost", description: "Cold nights", instructions: "Be brief" };
+  answers = { "GET /api/projects/p1": [200, { project }] };
+  open();
+  await userEvent.type(await screen.findByDisplayValue("Frost"), " alarms");
+  answers = { "GET /api/projects/p1": [200, { project: { ...project, instructions: "Be kind" } }] };
+  await userEvent.click(screen.getByText("Save changes"));
+  await screen.findByDisplayValue("Be kind");
+  expect(bodies).toEqual([
+    { name: "Frost alarms", description: "Cold nights", instructions: "Be kind", settings: null },
+  ]);
 });
 
 test("what was changed when the program ended is there again, unless the dialog was closed", async () => {

@@ -70,7 +70,7 @@ function parseProject(answer: unknown): Project {
   };
 }
 
-export const fetchProject = (id: string, signal: AbortSignal): Promise<Project> =>
+export const fetchProject = (id: string, signal?: AbortSignal): Promise<Project> =>
   requestJson(projectPath(id), { signal, failure: "Could not load this project.", parse: parseProject });
 
 export function formatFileSize(bytes: number): string {
