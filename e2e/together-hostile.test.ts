@@ -19,6 +19,8 @@ const hugePictures = {
     "iVBORw0KGgoAAAANSUhEUgAA6mAAAB9AAQAAAACZQ1inAAAAHklEQVR4nO3BgQAAAADDoPlTH+AKVQEAAAAAAABwBh1NAAEd3AYOAAAAAElFTkSuQmCC",
   /** Two frames of 4400 × 4400 points, in a GIF. */
   "is drawn over and again": "R0lGODlhMBEwEYAAAMgeHh7IHiH5BAQCAAAALAAAAAABAAEAAAICRAEAIfkEBAIAAAAsAAAAAAEAAQAAAgJMAQA7",
+  "is of a kind that may hold any number of others":
+    "/wpB8JNQXAgAEogCANQAXeUSAAAVKqOMG7yc6/nyQ4fFtI3rDG21bWFJosg4NkkncEgSi8DGBXgDA4Axc9gED5SokgQ=",
 };
 
 /** What a person sends. Each begins with words of its own, by which it is found: the end of a long one is folded away. */

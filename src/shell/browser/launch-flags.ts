@@ -27,9 +27,10 @@ const QUIET = [
   // The first gives each document a frame of its own. Asked to close a window, the browser would wait for ever for the answer
   // of one that is just making way for the next.
   // The two of the omnibox are pages for an address bar: only a browser without a display has one, and it would work on them
-  // for as long as on everything else of its start. The last is a process for a page that may never come, and starts beside
-  // the one that the first window waits for.
-  "--disable-features=RenderDocument,Translate,OptimizationHints,MediaRouter,AutofillServerCommunication,GlobalMediaControls,NetworkTimeServiceQuerying,AimEnabled,WebUIOmniboxPopup,WebUIOmniboxAimPopup,SpareRendererForSitePerProcess",
+  // for as long as on everything else of its start. The next is a process for a page that may never come, and starts beside
+  // the one that the first window waits for. A picture of the last kind may hold any number of others, all in some kilobytes:
+  // the window would wait for each.
+  "--disable-features=RenderDocument,Translate,OptimizationHints,MediaRouter,AutofillServerCommunication,GlobalMediaControls,NetworkTimeServiceQuerying,AimEnabled,WebUIOmniboxPopup,WebUIOmniboxAimPopup,SpareRendererForSitePerProcess,JXLImageFormat",
   // Its maker would be asked for accounts and parts of the browser, and told of this computer, at each start. No browser
   // connects to this port.
   "--gaia-url=http://localhost:1",
