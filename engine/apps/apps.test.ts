@@ -79,16 +79,20 @@ test("an app gets into the catalogue by an administrator's word, and under nobod
     ["id: belongs to an app that comes with the client", "version: is no version such as 1.0.0"],
   ]);
   expect(await submit(ines, { id: "frost-diary" })).toEqual([409, "An app of somebody else has this id."]);
+  const wrong = await submit(ines, { name: "Grower nots" });
   const { submissionId } = await submit(ines);
   expect(await submit(ines)).toMatchObject({ submissionId, deduped: true });
   expect(await submit(leila, { version: "1.0.1" })).toEqual([409, "An app of somebody else has this id."]);
 
-  const approve = (person: typeof jonas) => person.post(`/api/admin/app-submissions/${submissionId}/approve`);
+  const approve = (person: typeof jonas, id = submissionId) => person.post(`/api/admin/app-submissions/${id}/approve`);
+  // Approved after it, what was corrected would take its place.
+  expect((await approve(jonas, wrong.submissionId)).status).toBe(404);
   expect([(await approve(ines)).status, (await approve(jonas)).status, (await approve(jonas)).status]).toEqual([
     403, 200, 409,
   ]);
   const { apps } = (await ines.get("/api/user/apps/catalog")).body;
   expect(apps.find(({ id }: { id: string }) => id === manifest.id)).toMatchObject({
+    name: "Grower notes",
     publisher: { id: expect.stringMatching(/^community\.ines/), verified: false },
     agents: [{ externalId: "scribe", name: "Note keeper" }],
   });

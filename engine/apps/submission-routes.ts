@@ -53,7 +53,11 @@ export function registerAppSubmissions(api: Api, { store }: Engine): void {
       ...{ publisher_id: publisher.id, submitted_by: person.email, created_at: new Date().toISOString() },
       ...{ rejection_reason: null, manifest, manifest_hash: sha256(text) },
     };
-    submissions.putBounded(made.submitted_by, made);
+    store.write(() => {
+      // Approved after this one, an earlier text would take its place.
+      for (const earlier of before) if (earlier.status === "submitted") submissions.remove(earlier.id);
+      submissions.putBounded(made.submitted_by, made);
+    });
     return { submissionId: made.id, status: made.status, deduped: false, warnings: [] };
   });
 

@@ -1,4 +1,4 @@
-import { IconButton, shownText, showToast } from "@core";
+import { FileChooser, IconButton, shownText, showToast } from "@core";
 import { Paperclip } from "lucide-react";
 import { type RefObject, useRef } from "react";
 import { ATTACHMENT_ACCEPT } from "./attachment-file";
@@ -25,15 +25,10 @@ export function AttachFileButton({ onFileAttached, box, disabled, className }: A
         disabled={disabled}
         onClick={() => chooser.current?.click()}
       />
-      <input
-        ref={chooser}
-        type="file"
-        hidden
+      <FileChooser
+        chooser={chooser}
         accept={ATTACHMENT_ACCEPT}
-        onChange={({ currentTarget }) => {
-          const [file] = currentTarget.files ?? [];
-          // Else the same file could not be picked again.
-          currentTarget.value = "";
+        onChoose={([file]) => {
           box.current?.focus();
           if (file) attachFile(file, onFileAttached).catch(() => showToast(`Could not read ${shownText(file.name)}`));
         }}

@@ -2,6 +2,7 @@ import {
   Button,
   Field,
   FieldNote,
+  FileChooser,
   Icon,
   IconButton,
   requestJson,
@@ -75,18 +76,11 @@ export function KnowledgeFiles({ projectId, files, setFiles }: KnowledgeFilesPro
         <Button small icon={ClipboardPaste} onClick={() => setPasting(true)}>
           Paste text
         </Button>
-        <input
-          ref={chooser}
-          type="file"
-          hidden
-          aria-label="Upload file"
+        <FileChooser
+          chooser={chooser}
+          label="Upload file"
           accept={KNOWLEDGE_FILE_EXTENSIONS}
-          onChange={({ currentTarget }) => {
-            const [file] = currentTarget.files ?? [];
-            // Else the same file could not be picked again.
-            currentTarget.value = "";
-            if (file) upload(file);
-          }}
+          onChoose={([file]) => file && upload(file)}
         />
       </div>
       {error && <FieldNote error>{error}</FieldNote>}

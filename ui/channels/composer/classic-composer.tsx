@@ -1,8 +1,7 @@
-import { IconButton } from "@core";
+import { FileChooser, IconButton } from "@core";
 import { Paperclip, SendHorizontal } from "lucide-react";
 import { AttachedImages } from "./attached-images";
 import { ComposerFrame } from "./composer-frame";
-import { ImageChooser } from "./image-chooser";
 import { MessageBox } from "./message-box";
 import { SendButton } from "./send-button";
 import type { Composer } from "./use-composer";
@@ -18,6 +17,6 @@ export const ClassicComposer = ({ composer }: { composer: Composer }) => (
     />
     <MessageBox composer={composer} />
     <SendButton composer={composer} icon={SendHorizontal} />
-    <ImageChooser composer={composer} />
+    <FileChooser chooser={composer.fileInput} accept="image/*" multiple onChoose={composer.attach} />
   </ComposerFrame>
 );

@@ -106,6 +106,16 @@ describe("what is typed", () => {
     },
   );
 
+  it("keeps a picture that is chosen after its user has gone on to another channel", async () => {
+    loadImages();
+    const { close } = open({ draftKey: "late" });
+    const field = document.querySelector<HTMLInputElement>("input[type=file]")!;
+    close();
+    fireEvent.change(field, { target: { files: [picture("late.png")] } });
+    open({ draftKey: "late" });
+    await waitFor(() => expect(attached()).toEqual(["late.png"]));
+  });
+
   it("waits for the pictures that were just chosen", async () => {
     loadImages();
     const { onSend } = open({ draftKey: undefined });

@@ -1,4 +1,4 @@
-import { IconButton, Kbd, Menu, useMenuButton } from "@core";
+import { FileChooser, IconButton, Kbd, Menu, useMenuButton } from "@core";
 import { ArrowUp, AtSign, ImageUp, Paperclip, Smile, SquareSlash } from "lucide-react";
 import { useId, useRef } from "react";
 import { EmojiPopoverLayer } from "../emoji";
@@ -6,7 +6,6 @@ import { FormattingToggle, FormattingToolbar, keepFocus, replaceSelection, type 
 import { slashInsertText } from "../mentions";
 import { AttachedImages } from "./attached-images";
 import { ComposerFrame } from "./composer-frame";
-import { ImageChooser } from "./image-chooser";
 import { MessageBox } from "./message-box";
 import { SendButton } from "./send-button";
 import type { Composer } from "./use-composer";
@@ -41,7 +40,7 @@ export function NewComposer({ composer }: { composer: Composer }) {
       <div className="hint key">
         <Kbd>⏎</Kbd> send · <Kbd>⇧⏎</Kbd> new line
       </div>
-      <ImageChooser composer={composer} />
+      <FileChooser chooser={composer.fileInput} accept="image/*" multiple onChoose={composer.attach} />
       {formatting.linkDialog}
     </ComposerFrame>
   );

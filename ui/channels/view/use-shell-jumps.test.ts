@@ -1,5 +1,5 @@
 import { renderHook } from "@testing-library/react";
-import { expect, it } from "vitest";
+import { expect, it, vi } from "vitest";
 import { useStableCallback } from "../list";
 import type { ChannelMessage } from "../record";
 import { useSidePaneStack } from "../side-panes";
@@ -35,4 +35,17 @@ it("opens a thread also in a small window, where a jump closes the pane in the m
     return panes;
   });
   expect(result.current.thread).toBe(ROOT);
+});
+
+it("gives the keyboard to the message box of a channel that is opened again by a click", () => {
+  document.body.innerHTML = '<a href="#/x">office</a><main><div class="composer"><textarea></textarea></div></main>';
+  const options = { slug: "office", historyLoaded: true, findMessage: findRoot, openThread: () => {}, jump: () => {} };
+  const { rerender } = renderHook((token: number) => useShellJumps({ ...options, request: { token } }), {
+    initialProps: 1,
+  });
+  const link = document.querySelector("a");
+  link?.focus();
+  vi.spyOn(link as Element, "matches").mockReturnValue(false);
+  rerender(2);
+  expect(document.activeElement?.tagName).toBe("TEXTAREA");
 });

@@ -1,3 +1,4 @@
+import { writeOn } from "@core";
 import { useEffect } from "react";
 import { type ChannelMessage, loadMessage } from "../record";
 
@@ -25,6 +26,12 @@ export function useShellJumps({ slug, request, historyLoaded, findMessage, openT
   useEffect(() => {
     if (messageId && !threadRootId) jump(messageId);
   }, [messageId, threadRootId, token, jump]);
+
+  // What was pressed to come here needs no key, also where the channel was open before.
+  useEffect(() => {
+    if (token && !threadRootId && !document.activeElement?.matches(":focus-visible"))
+      writeOn(document.querySelector("main"));
+  }, [token, threadRootId]);
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: another token repeats the jump
   useEffect(() => {

@@ -1,4 +1,4 @@
-import { ScreenHead } from "@core";
+import { ScreenHead, useKeptFocus } from "@core";
 import type { LucideIcon } from "lucide-react";
 import type { ReactNode } from "react";
 import "./console-screen.css";
@@ -15,7 +15,7 @@ export interface ConsoleScreenProps {
 
 /** A page of the console: its head, which stays in view, and what it shows. */
 export const ConsoleScreen = ({ icon, title, topic, tools, children }: ConsoleScreenProps) => (
-  <main className="screen console-screen">
+  <main ref={useKeptFocus<HTMLElement>()} className="screen console-screen">
     <ScreenHead icon={icon} title={title} fit>
       <span className="head-topic grow">{topic}</span>
       {tools}

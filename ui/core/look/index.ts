@@ -24,6 +24,7 @@ export * from "./failure-text";
 export * from "./field";
 export * from "./field-note";
 export { fileBehind, useFileAddress } from "./file-address";
+export * from "./file-chooser";
 export * from "./icon";
 export * from "./icon-button";
 export * from "./kbd";
