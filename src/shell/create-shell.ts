@@ -161,7 +161,7 @@ export function createShell(options: ShellOptions, begun: Begun = NOTHING_BEGUN)
       await Promise.all([theme.adopt(live), taking]);
     },
     bearerFor: (window) => (window.kind === "main" ? bearer : null),
-    saveDownload: (window, url) => copies.save(window, url),
+    saveDownload: (window, url, name) => copies.save(window, url, name),
     openDevTools(targetId) {
       if (!settings.isHeadless) letFail(browser.session().then((root) => root && openDevTools(root, targetId)));
     },

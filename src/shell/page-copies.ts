@@ -27,12 +27,12 @@ export interface PageCopiesParts {
 export class PageCopies {
   constructor(private readonly parts: PageCopiesParts) {}
 
-  async save(window: DesktopWindow, url: string): Promise<void> {
+  async save(window: DesktopWindow, url: string, name?: string): Promise<void> {
     const { opened } = window;
     if (!opened) return;
     await this.tellFailure(window, async () => {
       const { bytes, mimeType } = await readResource(opened.live, url);
-      const path = await this.askWhere(window, proposedName(url, mimeType));
+      const path = await this.askWhere(window, proposedName(url, mimeType, name));
       if (path) await writeFile(path, bytes);
     });
   }

@@ -20,7 +20,8 @@ export interface ShellPage {
   isDestroyed(): boolean;
   send(channel: string, ...args: unknown[]): void;
   loadUrl(url: string): Promise<void>;
-  downloadUrl(url: string): void;
+  /** The name is proposed if it is that of a file. */
+  downloadUrl(url: string, name?: string): void;
   reload(options?: { ignoreCache?: boolean }): void;
   /** Told when what the page knew is gone: it has begun anew, or ended. */
   onLeft(listener: () => void): Unsubscribe;
@@ -255,6 +256,8 @@ export interface ContextMenuTarget {
   srcUrl: string;
   linkUrl: string;
   linkText: string;
+  /** What a picture says of itself; of those in messages, their files' names. */
+  altText: string;
   selectionText: string;
   isEditable: boolean;
   editFlags: { canCut: boolean; canCopy: boolean; canPaste: boolean };

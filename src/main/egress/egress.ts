@@ -174,9 +174,9 @@ export function loadUrl(target: PageTarget<Pick<ShellPage, "loadUrl">>, url: str
   return pageOf(target).loadUrl(url);
 }
 
-export function downloadUrl(target: PageTarget<Pick<ShellPage, "downloadUrl">>, url: string): void {
+export function downloadUrl(target: PageTarget<Pick<ShellPage, "downloadUrl">>, url: string, name?: string): void {
   assertNoSecret(url, "downloadUrl url");
-  pageOf(target).downloadUrl(url);
+  pageOf(target).downloadUrl(url, name);
 }
 
 /** No rule about addresses here: whoever opens one decides what may be opened. */

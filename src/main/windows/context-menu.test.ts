@@ -14,7 +14,7 @@ afterAll(() => desk.close());
 
 function menuOn(target: Partial<ContextMenuTarget>) {
   const { page } = desk.open();
-  const nothing = { linkUrl: "", linkText: "", srcUrl: "", selectionText: "", isEditable: false } as const;
+  const nothing = { linkUrl: "", linkText: "", altText: "", srcUrl: "", selectionText: "", isEditable: false } as const;
   const editFlags = { canCut: false, canCopy: false, canPaste: true };
   return contextMenuItems({ page, window: null, x: 0, y: 0, mediaType: "none", editFlags, ...nothing, ...target });
 }

@@ -60,7 +60,7 @@ async function saveImage(target: ContextMenuTarget): Promise<void> {
   try {
     if (!/^data:/i.test(target.srcUrl)) {
       // The browser's own download asks where to save.
-      downloadUrl(target.page, target.srcUrl);
+      downloadUrl(target.page, target.srcUrl, target.altText);
       return;
     }
     const image = decodeInlineImage(target.srcUrl);

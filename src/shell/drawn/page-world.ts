@@ -25,6 +25,7 @@ export interface PageElement {
   value?: string;
   src?: string;
   currentSrc?: string;
+  alt?: string;
   href?: unknown;
   target?: string;
   type?: string;

@@ -87,6 +87,14 @@ test("a message box takes the answers of a person and none of a script", async (
   expect(await hasPanel()).toBe(false);
 });
 
+test("after a press beside its buttons a message box still takes Enter", async () => {
+  const shown = desk.shell.showMessageBox(QUESTION, window);
+  await panelShown();
+  await click(window, 2, 2);
+  await pressUntil(window, "Enter", async () => expect(await hasPanel()).toBe(false));
+  expect(await shown).toBe(QUESTION.defaultId);
+});
+
 test("a press of the user's own counts once, and none that a script makes up", async () => {
   window.takePress();
   await inPage(

@@ -200,8 +200,9 @@ export function showPanel(page: PageWorld, panel: Panel, onKey: OnKey): Promise<
     on("keydown", (event) => {
       event.stopPropagation();
       isHeld = event.repeat;
-      const answer =
-        event.key === "Enter" && event.target?.tagName === "INPUT" ? root.querySelector("[data-enter]") : null;
+      // Pressed beside its buttons, the dialog itself has the keyboard.
+      const chosenBy = { INPUT: "[data-enter]", DIALOG: "button[autofocus]" }[event.target?.tagName ?? ""];
+      const answer = event.key === "Enter" && chosenBy ? root.querySelector(chosenBy) : null;
       if (answer && (isHeld || !isMeant(event.timeStamp))) return;
       if (!answer) return onKey(root, event);
       // The rest of this key press would go to what had the focus before, and press it.

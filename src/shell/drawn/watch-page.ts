@@ -101,6 +101,7 @@ export function watchPage(
         x: event.clientX,
         y: event.clientY,
         mediaType,
+        altText: element.alt || "",
         srcUrl: mediaType === "none" ? "" : element.currentSrc || element.src || "",
         linkUrl: typeof link?.href === "string" ? link.href : "",
         linkText: link?.textContent?.trim() ?? "",

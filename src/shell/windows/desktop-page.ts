@@ -8,7 +8,7 @@ import type { ShellPage, Unsubscribe } from "../types";
 export interface PageHolder {
   /** Resolves once the document is there, or at once while the window is hidden. */
   load(url: string): Promise<void>;
-  saveDownload(url: string): Promise<void>;
+  saveDownload(url: string, name?: string): Promise<void>;
 }
 
 export class DesktopPage implements ShellPage {
@@ -72,8 +72,8 @@ export class DesktopPage implements ShellPage {
     await this.holder.load(url);
   }
 
-  downloadUrl(url: string): void {
-    letFail(this.holder.saveDownload(url));
+  downloadUrl(url: string, name?: string): void {
+    letFail(this.holder.saveDownload(url, name));
   }
 
   reload({ ignoreCache = false } = {}): void {

@@ -35,7 +35,7 @@ export interface WindowSurroundings {
   /** Sets a page up that has just come to life, before it loads anything. */
   prepare(window: DesktopWindow, live: LivePage, world: ShellWorld): Promise<void>;
   bearerFor(window: DesktopWindow): PageBearer | null;
-  saveDownload(window: DesktopWindow, url: string): Promise<void>;
+  saveDownload(window: DesktopWindow, url: string, name?: string): Promise<void>;
   openDevTools(targetId: string): void;
   flash(window: DesktopWindow, on: boolean): void;
   setOverlayIcon(window: DesktopWindow, icon: RawImage | null, description: string): void;
@@ -96,7 +96,7 @@ export class DesktopWindow implements ShellWindow {
     this.backgroundColor = options.backgroundColor;
     this.page = new DesktopPage({
       load: (url) => this.load(url),
-      saveDownload: (url) => around.saveDownload(this, url),
+      saveDownload: (url, name) => around.saveDownload(this, url, name),
     });
   }
 

@@ -34,10 +34,10 @@ export async function readResource({ session, sessions, mainFrameId }: LivePage,
   return { bytes, mimeType: String(type?.[1] ?? "").split(";", 1)[0] ?? "" };
 }
 
-/** The name that a download is saved under unless its user says otherwise. */
-export function proposedName(url: string, mimeType: string): string {
+/** The name that a download is saved under unless its user says otherwise. `known` is taken if it is that of a file. */
+export function proposedName(url: string, mimeType: string, known = ""): string {
   const path = /^(https?|file):/i.test(url) ? new URL(url).pathname : "";
-  const last = path.split("/").pop() ?? "";
+  const last = /^[^/]{1,100}\.\w{2,5}$/.test(known) ? known : (path.split("/").pop() ?? "");
   const ending = mimeType
     .split("/")[1]
     ?.replace("jpeg", "jpg")
@@ -45,7 +45,7 @@ export function proposedName(url: string, mimeType: string): string {
     .replace(/[^a-z0-9]/gi, "");
   let name = last;
   try {
-    name = decodeURIComponent(last);
+    if (last !== known) name = decodeURIComponent(last);
   } catch {
     // A name with a broken escape is proposed as it stands.
   }
