@@ -179,5 +179,6 @@ export interface PageWorld {
   tamberlynViews?: { [id: string]: ViewLayer };
   /** The panel that is open, so that the next one can take its place. */
   tamberlynPanel?: { readonly host: PageElement; readonly isAnswered: boolean };
+  tamberlynLeaves?: boolean;
   [binding: `tell${string}`]: ((text: string) => void) | undefined;
 }

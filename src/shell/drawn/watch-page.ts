@@ -51,7 +51,7 @@ export function watchPage(
   if (isTop) tell(["window"]);
   // The browser then asks the shell before it closes the window. A window's first pages hold nothing to keep.
   const isFirst = protocol === "about:" || hash.includes(firstPageMark);
-  if (isTop && !isFirst) on("beforeunload", (event) => event.preventDefault());
+  if (isTop && !isFirst) on("beforeunload", (event) => !page.tamberlynLeaves && event.preventDefault());
 
   // Before any script of the page, which could keep it back. Clicks belong to the press that they follow, also the one that a
   // label passes on; only a program that reads the screen to its user makes one without.
@@ -183,6 +183,11 @@ export function watchPage(
     event.preventDefault();
     tell(["menu-bar"]);
   });
+}
+
+/** For the shell's own reload: to ask whether the page may go, the browser would bring up a window that is hidden. */
+export function leaveUnasked(page: PageWorld): void {
+  page.tamberlynLeaves = true;
 }
 
 export interface WindowReport {

@@ -66,6 +66,7 @@ export class WebView implements ShellView {
   ) {
     this.page = new DesktopPage({
       load: async (url) => (await this.open()).load(url),
+      prepareReload: async () => {},
       saveDownload: async () => {},
     });
   }

@@ -8,6 +8,8 @@ import type { ShellPage, Unsubscribe } from "../types";
 export interface PageHolder {
   /** Resolves once the document is there, or at once while the window is hidden. */
   load(url: string): Promise<void>;
+  /** Is done before the page goes for itself. */
+  prepareReload(): Promise<void>;
   saveDownload(url: string, name?: string): Promise<void>;
 }
 
@@ -77,6 +79,8 @@ export class DesktopPage implements ShellPage {
   }
 
   reload({ ignoreCache = false } = {}): void {
-    if (this.live) letFail(this.live.session.send("Page.reload", { ignoreCache }));
+    const { live } = this;
+    const go = () => live?.session.send("Page.reload", { ignoreCache });
+    if (live) letFail(this.holder.prepareReload().then(go, go));
   }
 }

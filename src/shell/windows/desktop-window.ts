@@ -1,8 +1,9 @@
+import { setTimeout as delay } from "node:timers/promises";
 import { isDeepStrictEqual } from "node:util";
 import type { BrowserProcess, OpenedPage } from "../browser/browser-process";
 import { type BridgeRequest, LivePage, LoadError, letFail } from "../browser/live-page";
 import { ShellWorld } from "../drawn/shell-world";
-import type { WindowReport } from "../drawn/watch-page";
+import { leaveUnasked, type WindowReport } from "../drawn/watch-page";
 import { Emitter } from "../emitter";
 import type { PageConstants } from "../shell-settings";
 import type { ConsoleEntry, RawImage, Rect, ShellWindow, TitleBarOverlay, Unsubscribe, WindowOptions } from "../types";
@@ -61,6 +62,9 @@ const LEAVING_MS = 2_000;
 /** What a press sets off may ask the engine first. */
 const PRESS_COUNTS_FOR_MS = 5_000;
 
+/** What a page may take to hear that it is to go. */
+const BUSY_MS = 500;
+
 const INLINE_DOCUMENTS = ["data:", "blob:"];
 
 export class DesktopWindow implements ShellWindow {
@@ -96,6 +100,7 @@ export class DesktopWindow implements ShellWindow {
     this.backgroundColor = options.backgroundColor;
     this.page = new DesktopPage({
       load: (url) => this.load(url),
+      prepareReload: () => Promise.race([this.opened?.world.run(leaveUnasked), delay(BUSY_MS)]),
       saveDownload: (url, name) => around.saveDownload(this, url, name),
     });
   }

@@ -132,6 +132,19 @@ test.runIf(hasManager)("a window that fills the screen goes away when it is clos
   await isIn("normal");
 });
 
+test.runIf(hasManager)("a hidden window that is made to load anew stays hidden", async () => {
+  const main = await desk.open(desk.page("main.html", "main"));
+  // The browser asks only pages that somebody has touched.
+  await click(main, 300, 300);
+  main.hide();
+  await eventually(async () => expect((await placeOf(main))[0]).toBe("minimized"));
+  const loaded = new Promise<void>((resolve) => void main.on("loaded", resolve));
+  main.page.reload();
+  await loaded;
+  await delay(500);
+  expect((await placeOf(main))[0]).toBe("minimized");
+});
+
 test.runIf(hasManager)("a window that is closed while it is minimised comes back as bright as before", async () => {
   const main = await desk.open(desk.page("green.html", "<body style='background: #40ff80'>"));
   const isBright = () =>
