@@ -107,13 +107,16 @@ test("a program that is killed has what was typed when it starts again, and send
   expect(await countOf(client.page, "And who pays for this?")).toBe(1);
 });
 
-test("pictures that were chosen right before quitting are in the draft at the next start", async () => {
+test.each(["F5", "quitting"])("pictures that were chosen right before %s are in the draft again", async (end) => {
   const chooser = await client.page.waitForSelector('.composer input[type="file"]');
   const picture = join(import.meta.dirname, "../docs/main-screen.png");
   await chooser?.uploadFile(...Array.from({ length: 8 }, () => picture));
-  await client.stop();
-  client = await startClient({ engineUrl: wire.url, dataFolder: client.dataFolder });
-  clients[0] = client;
+  if (end === "F5") await Promise.all([client.page.waitForNavigation(), client.page.keyboard.press(end)]);
+  else {
+    await client.stop();
+    client = await startClient({ engineUrl: wire.url, dataFolder: client.dataFolder });
+    clients[0] = client;
+  }
   await openChannel(client.page, "greenhouse");
   for (let left = 8; left; left--) await client.page.locator('[aria-label="Remove main-screen.png"]').click();
 });

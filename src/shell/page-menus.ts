@@ -74,6 +74,7 @@ export class PageMenus {
       if (this.applicationMenu.length) this.popup(this.applicationMenu, window, { x: 0, y: 0 }, true);
     } else if (message[0] === "zoom") window.zoom(message[1]);
     else if (message[0] === "quit") this.quit();
+    else if (message[0] === "reload") runRole(message[1] ? "forceReload" : "reload", window, this.quit);
     else if (message[0] === "popup") window.popupAsked(message[1]);
   }
 }

@@ -346,6 +346,17 @@ export class LivePage {
     await this.session.send("Emulation.setDefaultBackgroundColorOverride", { color: parseColor(color) });
   }
 
+  /** Has the page do what it still has to before it goes. False when it stands still. */
+  async finishWork(): Promise<boolean> {
+    const { session, context } = this;
+    if (!context) return false;
+    const leaving = session.send("Runtime.evaluate", { expression: LEAVE, uniqueContextId: context.uniqueId });
+    const promiseObjectId = (await atMost(BUSY_MS, leaving))?.result.objectId;
+    if (!promiseObjectId) return false;
+    await atMost(LAST_WORK_MS, session.send("Runtime.awaitPromise", { promiseObjectId }));
+    return true;
+  }
+
   /**
    * The browser ends without telling its pages, and takes along what they are sending. Told here, the page stays in sight;
    * resolves when it has done what it still had to, and what it wrote to a service has arrived, or when that takes too long.
@@ -369,12 +380,8 @@ export class LivePage {
     session.on("Network.responseReceived", isOver);
     session.on("Network.loadingFailed", isOver);
     letFail(session.send("Network.enable"));
-    const uniqueContextId = this.context.uniqueId;
-    const left = await atMost(BUSY_MS, session.send("Runtime.evaluate", { expression: LEAVE, uniqueContextId }));
-    const promiseObjectId = left?.result.objectId;
     // A page that stands still does nothing more.
-    if (!promiseObjectId) return;
-    await atMost(LAST_WORK_MS, session.send("Runtime.awaitPromise", { promiseObjectId }));
+    if (!(await this.finishWork())) return;
     hasLeft = true;
     if (underWay.size) await atMost(GOODBYE_MS, finished);
   }

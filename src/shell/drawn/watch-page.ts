@@ -9,6 +9,7 @@ export type FromPage =
   | ["menu-bar"]
   | ["zoom", step: -1 | 0 | 1]
   | ["quit"]
+  | ["reload", ignoresCache: boolean]
   | ["popup", url: string]
   /** The page's user has pressed something: a button, a key that does something, or a place on the screen. */
   | ["press"]
@@ -168,6 +169,11 @@ export function watchPage(
     if (hasCommand && !event.shiftKey && !event.altKey && key === "q") {
       event.preventDefault();
       tell(["quit"]);
+    }
+    // The browser would do so at once, with the page's work undone.
+    if (key === "f5" || (hasCommand && !event.altKey && key === "r")) {
+      event.preventDefault();
+      tell(["reload", event.shiftKey]);
     }
     if (!hasCommand || (step !== 1 && step !== -1 && step !== 0)) return;
     // With the wheel the browser zooms by itself, and only this key of its own undoes that.

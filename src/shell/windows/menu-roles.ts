@@ -15,6 +15,11 @@ function edit(window: DesktopWindow, command: string): void {
   if (window.opened) letFail(window.opened.live.session.send("Input.dispatchKeyEvent", event));
 }
 
+async function reload(window: DesktopWindow, ignoreCache: boolean): Promise<void> {
+  await window.opened?.live.finishWork();
+  window.page.reload({ ignoreCache });
+}
+
 /** What the standard entries of menus do with the window that they were chosen in. */
 const ACTIONS: { [role in Exclude<Role, "quit">]: (window: DesktopWindow) => void } = {
   undo: (window) => edit(window, "undo"),
@@ -23,8 +28,8 @@ const ACTIONS: { [role in Exclude<Role, "quit">]: (window: DesktopWindow) => voi
   copy: (window) => edit(window, "copy"),
   paste: (window) => edit(window, "paste"),
   selectAll: (window) => edit(window, "selectAll"),
-  reload: (window) => window.page.reload(),
-  forceReload: (window) => window.page.reload({ ignoreCache: true }),
+  reload: (window) => letFail(reload(window, false)),
+  forceReload: (window) => letFail(reload(window, true)),
   toggleDevTools: (window) => window.openDevTools(),
   resetZoom: (window) => window.zoom(0),
   zoomIn: (window) => window.zoom(1),
