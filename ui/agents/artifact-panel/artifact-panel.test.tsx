@@ -54,6 +54,22 @@ it("ends a preview in front of which the window stands still for who uses it", (
   isPainted.mockRestore();
 });
 
+it("ends a preview during which the host's answers no longer arrive", async () => {
+  vi.useFakeTimers();
+  onTestFinished(() => {
+    vi.useRealTimers();
+    vi.unstubAllGlobals();
+  });
+  const getAppVersion = vi.fn(async () => "1.0.0");
+  vi.stubGlobal("qor", { getAppVersion });
+  render(<ArtifactPanel artifact={PAGE} onClose={vi.fn()} />);
+  await act(() => vi.advanceTimersByTimeAsync(20_000));
+  expect(screen.queryByText("Preview stopped")).toBeNull();
+  getAppVersion.mockReturnValue(new Promise(() => {}));
+  await act(() => vi.advanceTimersByTimeAsync(5000));
+  expect(screen.queryByText("Preview stopped")).not.toBeNull();
+});
+
 it("ends a preview that sends this window messages without rest, also from a frame of its own", () => {
   render(<ArtifactPanel artifact={PAGE} onClose={vi.fn()} />);
   const frame = screen.getByTitle<HTMLIFrameElement>("Frost Map").contentWindow;

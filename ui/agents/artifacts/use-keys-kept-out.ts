@@ -2,6 +2,8 @@ import { type RefObject, useEffect, useState } from "react";
 
 const MOST_THEFTS = 4;
 const WITHIN_MS = 10_000;
+/** No user comes and goes as often in a second. */
+const MOST_LEAVES = 50;
 
 /**
  * Nothing keeps a frame from taking the focus, and with it what is being typed elsewhere. Whoever had the keys gets them
@@ -34,8 +36,14 @@ export function useKeysKeptOut(frame: RefObject<HTMLIFrameElement | null>, docum
       thefts = [...thefts.filter((at) => now - at < WITHIN_MS), now];
       if (thefts.length > MOST_THEFTS) setThief(document);
     };
-    // The page still has its old focus while it is told.
-    const leave = () => void setTimeout(giveBack);
+    let leaves = 0;
+    const leave = () => {
+      // One that gives the focus back by itself, and takes it again, keeps all others waiting.
+      if (++leaves > MOST_LEAVES) setThief(document);
+      setTimeout(() => leaves--, 1000);
+      // The page still has its old focus while it is told.
+      setTimeout(giveBack);
+    };
     page.addEventListener("focusin", remember);
     page.addEventListener("keydown", press, true);
     page.addEventListener("pointerover", point, true);

@@ -1,14 +1,17 @@
+import { bridge } from "@core";
 import { useEffect, useState } from "react";
 
 const LOOK_EVERY_MS = 500;
 /** Looks in a row with nothing painted between them. */
 const MOST_HALTS = 8;
+/** Looks in a row while the browser has not passed on an answer of the host. */
+const MOST_WAITS = 6;
 /** A window that nobody uses may not be painted at all, behind others or on a dark screen. */
 const USED_WITHIN_MS = 10_000;
 
 /**
- * One process paints the whole window, and a document may have it do so much that nobody sees any more what they type. True
- * for one in front of which the window stands still: it has to go.
+ * One process paints the whole window and takes what its pages ask for, and a document may have it do so much that nobody
+ * sees any more what they type. True for one in front of which the window stands still: it has to go.
  */
 export function usePaintKept(document: string | null): boolean {
   const [tooMuch, setTooMuch] = useState<string | null>(null);
@@ -23,7 +26,17 @@ export function usePaintKept(document: string | null): boolean {
       window.addEventListener(type, use, { capture: true, signal: gone.signal });
     let halts = 0;
     let frame = 0;
+    let waits = 0;
+    const hear = () => {
+      waits = 0;
+    };
+    const askHost = () => {
+      const ask = bridge()?.getAppVersion;
+      if (ask && waits === 0) ask().then(hear, hear);
+      if (ask && ++waits > MOST_WAITS) setTooMuch(document);
+    };
     const look = () => {
+      askHost();
       if (!window.document.hasFocus() || performance.now() - usedAt > USED_WITHIN_MS) halts = 0;
       else if (frame && ++halts > MOST_HALTS) setTooMuch(document);
       frame ||= requestAnimationFrame(() => {
