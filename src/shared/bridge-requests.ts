@@ -395,6 +395,7 @@ export const BRIDGE_REQUESTS = {
   // Connection state and navigation
   getConnectionStates: ask<() => ConnectionStates>("qor:get-connection-states"),
   setActiveChannel: ask<(slug: string | null) => OkOrError>("qor:set-active-channel", [orElse(text(), null)], OK),
+  closePopover: ask<() => OkOrError>("qor:close-popover"),
   navigateToChannel: ask<(slug: string) => OkOrError>("qor:navigate-to-channel", [id], UNREADABLE),
   leaveChannel: ask<(slug: string) => OkOrError>("qor:leave-channel", [id], OK),
   deepLinkReady: ask<() => { ok: true; drained: boolean }>("qor:deep-link-ready"),

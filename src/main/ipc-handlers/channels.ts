@@ -109,6 +109,12 @@ export function registerChannelsIpc(registry: HandlerRegistry, getMainWindow: Ge
   });
   answer("markRead", take(markChannelRead));
   answer("setActiveChannel", take(showChannel));
+  const closePopover = () => {
+    const popover = getPopover();
+    if (popover?.isVisible()) bestEffort(() => popover.hide());
+    return OK;
+  };
+  answer("closePopover", closePopover);
   answer("navigateToChannel", (_event, slug) => {
     showChannel(slug);
     const window = liveMainWindow(getMainWindow);
@@ -117,9 +123,7 @@ export function registerChannelsIpc(registry: HandlerRegistry, getMainWindow: Ge
       window.focus();
       sendToRenderer(window, "qor:navigate-channel", slug);
     }
-    const popover = getPopover();
-    if (popover?.isVisible()) bestEffort(() => popover.hide());
-    return OK;
+    return closePopover();
   });
 
   answer("openTraceStream", (_event, traceId) => {

@@ -9,7 +9,9 @@ it("shows whoever is signed in now their channels, each time it is opened", asyn
   let channels: ChannelListEntry[] = [];
   let unread: UnreadCounts = {};
   const navigateToChannel = vi.fn(async () => ({ ok: true }) as const);
+  const closePopover = vi.fn(async () => ({ ok: true }) as const);
   const host = installFakeHost({
+    closePopover,
     getChannels: async () => channels,
     getUnreadCounts: async () => unread,
     navigateToChannel,
@@ -31,6 +33,8 @@ it("shows whoever is signed in now their channels, each time it is opened", asyn
   expect(row.textContent).toContain("99+");
   await userEvent.click(row);
   expect(navigateToChannel).toHaveBeenCalledWith("general");
+  await userEvent.keyboard("{Escape}");
+  expect(closePopover).toHaveBeenCalledOnce();
 
   [channels, unread] = [[], {}];
   await open();

@@ -1,4 +1,16 @@
-import { Avatar, bridge, Count, Icon, mergeClassNames, ProductMark, ShownPart, Skin, textOf, useNewest } from "@core";
+import {
+  Avatar,
+  bridge,
+  Count,
+  Icon,
+  mergeClassNames,
+  ProductMark,
+  ShownPart,
+  Skin,
+  textOf,
+  useEscape,
+  useNewest,
+} from "@core";
 import type { ChannelListEntry, UnreadCounts } from "@shared/bridge";
 import { Hash, MousePointerClick } from "lucide-react";
 import { useEffect, useState } from "react";
@@ -76,6 +88,7 @@ function ChannelRow({ channel, unread }: { channel: ChannelListEntry; unread: nu
 /** The whole content of the small window at the tray icon. */
 export function TrayPopover() {
   const { channels, unread } = useLists();
+  useEscape(true, () => void bridge()?.closePopover?.());
   const total = Object.values(unread).reduce((sum, count) => sum + count, 0);
   return (
     <Skin as="main" className="tray">

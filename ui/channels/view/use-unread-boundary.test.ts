@@ -55,9 +55,21 @@ it("marks a channel read 1.5 seconds after opening, and after others' messages h
   act(() => result.current.noteSeen());
   await pass(1_500);
   expect(readRequests()).toBe(1);
+  vi.spyOn(document, "hasFocus").mockReturnValue(true);
   act(() => void window.dispatchEvent(new Event("focus")));
   await pass(1_500);
   expect(readRequests()).toBe(2);
+});
+
+it("leaves unread what comes after the window was closed on a channel that was just opened", async () => {
+  await open();
+  vi.spyOn(document, "hasFocus").mockReturnValue(false);
+  await pass(1_500);
+  expect(readRequests()).toBe(0);
+  vi.spyOn(document, "hasFocus").mockReturnValue(true);
+  act(() => void window.dispatchEvent(new Event("focus")));
+  await pass(1_500);
+  expect(readRequests()).toBe(1);
 });
 
 it("leaves it unread when the user goes on at once", async () => {

@@ -49,6 +49,11 @@ export function useUnreadBoundary(options: UnreadBoundaryOptions): UnreadBoundar
     clearTimeout(timer.current);
     timer.current = setTimeout(() => {
       if (visit.current.boundary) return;
+      // Whoever has gone meanwhile has not read what came since.
+      if (!document.hasFocus()) {
+        visit.current.seenUnfocused = true;
+        return;
+      }
       void markChannelActivityRead(slug).then((isRead) => {
         if (isRead && !visit.current.boundary) emitChannelUnreadChanged({ slug, marked: false });
       });

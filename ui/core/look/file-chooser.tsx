@@ -7,6 +7,7 @@ export interface FileChooserProps {
   accept: string;
   multiple?: boolean;
   label?: string;
+  /** Without any, its user has left the dialog. */
   onChoose: (files: File[]) => void;
 }
 
@@ -24,8 +25,9 @@ export function FileChooser({ chooser, accept, multiple, label, onChoose }: File
       const files = [...(input.files ?? [])];
       // Else the same file could not be chosen again.
       input.value = "";
-      if (files.length > 0) latest.current(files);
+      latest.current(files);
     };
+    input.oncancel = () => latest.current([]);
   }, [chooser]);
   return <input ref={chooser} type="file" hidden accept={accept} multiple={multiple} aria-label={label} />;
 }

@@ -1,7 +1,7 @@
 import { useEffect } from "react";
 import { isCrewlineConfigured } from "../../../crewline";
+import { pollForNotices } from "./poll-for-notices";
 import { createTaskNoticePoll } from "./poll-task-notices";
-import { runWhileVisible } from "./run-while-visible";
 
 const FIRST_MS = 4000;
 const EVERY_MS = 30_000;
@@ -10,6 +10,6 @@ const EVERY_MS = 30_000;
 export function useCrewlineNotificationsPoller(): void {
   useEffect(() => {
     if (!isCrewlineConfigured()) return;
-    return runWhileVisible(createTaskNoticePoll, { firstMs: FIRST_MS, everyMs: EVERY_MS });
+    return pollForNotices(createTaskNoticePoll, { firstMs: FIRST_MS, everyMs: EVERY_MS });
   }, []);
 }

@@ -12,7 +12,7 @@ import {
   updateUnseenRuns,
 } from "@core";
 import { useEffect } from "react";
-import { runWhileVisible } from "./run-while-visible";
+import { pollForNotices } from "./poll-for-notices";
 
 const FIRST_MS = 5000;
 const EVERY_MS = 30_000;
@@ -64,5 +64,5 @@ function createRunPoll(isStopped: () => boolean): () => Promise<void> {
 
 /** Keeps an administrator up to date on the agents' runs. */
 export function useRunNotifier(): void {
-  useEffect(() => runWhileVisible(createRunPoll, { firstMs: FIRST_MS, everyMs: EVERY_MS }), []);
+  useEffect(() => pollForNotices(createRunPoll, { firstMs: FIRST_MS, everyMs: EVERY_MS }), []);
 }
