@@ -8,6 +8,7 @@ import {
   Labelled,
   ListStates,
   ScreenHead,
+  useKeptFocus,
   useLoaded,
   useWrites,
 } from "@core";
@@ -29,10 +30,11 @@ export interface MailScreenProps extends AppPanelProps {
 export function MailScreen({ icon, title, head, body, children }: MailScreenProps) {
   const token = useLoaded("device", MAIL_TOKEN);
   const [isChanging, setChanging] = useState(false);
+  const screen = useKeptFocus<HTMLElement>();
   const works = token.value === "set";
   const asks = isChanging || (token.value !== undefined && !works);
   return (
-    <main className="screen mail">
+    <main ref={screen} className="screen mail">
       <ScreenHead icon={icon} title={title} fit>
         {works && !asks && head}
         <span className="grow" />

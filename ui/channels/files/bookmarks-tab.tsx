@@ -1,4 +1,4 @@
-import { Bones, Button, EmptyState, Icon, ListStates, ShownPart } from "@core";
+import { Bones, Button, EmptyState, Icon, ListStates, ShownPart, useKeptFocus } from "@core";
 import { Bookmark } from "lucide-react";
 import { type AskAbout, AskAgentButton, askItem } from "./ask-agent-button";
 import { type ChannelBookmark, useChannelCollection } from "./channel-collection";
@@ -23,13 +23,14 @@ const factsOf = ({ author_name, content, bookmarked_at }: ChannelBookmark) =>
 /** The messages of this channel that the user has saved. */
 export function BookmarksTab({ slug, onJump, onRemove, onAsk }: BookmarksTabProps) {
   const loaded = useChannelCollection(slug, "bookmarks");
+  const tab = useKeptFocus<HTMLDivElement>();
   const bookmarks = loaded.value ?? [];
   const remove = async (messageId: string) => {
     await onRemove?.(messageId);
     await loaded.reload();
   };
   return (
-    <div className="scroll collection">
+    <div ref={tab} className="scroll collection">
       <h2 className="rule">Bookmarks</h2>
       <ListStates
         loaded={loaded}

@@ -1,4 +1,4 @@
-import { Bones, Button, EmptyState, Icon, ListStates, useShownPart } from "@core";
+import { Bones, Button, EmptyState, Icon, ListStates, useKeptFocus, useShownPart } from "@core";
 import { Pin } from "lucide-react";
 import { useSpentBefore } from "../../agents";
 import { PinnedMessageBody } from "../pins/pinned-message-body";
@@ -21,6 +21,7 @@ export interface PinsTabProps {
 /** The messages that this channel has pinned. */
 export function PinsTab({ slug, version, onJump, onUnpin, onAsk }: PinsTabProps) {
   const loaded = useChannelCollection(slug, "pins", version);
+  const tab = useKeptFocus<HTMLDivElement>();
   const pins = loaded.value ?? [];
   const spent = useSpentBefore(loaded.value);
   const { shown, end } = useShownPart(pins.length);
@@ -30,7 +31,7 @@ export function PinsTab({ slug, version, onJump, onUnpin, onAsk }: PinsTabProps)
     await loaded.reload();
   };
   return (
-    <div className="scroll collection">
+    <div ref={tab} className="scroll collection">
       <h2 className="rule">Pins</h2>
       <ListStates
         loaded={loaded}

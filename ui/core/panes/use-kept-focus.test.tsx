@@ -34,3 +34,37 @@ it("gives the focus back to a button that was disabled while its request ran, un
   expect(await press(() => {})).toBe(pin);
   expect(await press(() => first?.focus())).toBe(first);
 });
+
+function Pins() {
+  const region = useKeptFocus<HTMLDivElement>();
+  const [pins, setPins] = useState(["First", "Second"]);
+  return (
+    <>
+      <button type="button" role="tab" id="pins">
+        Pins
+      </button>
+      <div role="tabpanel" aria-labelledby="pins">
+        <div ref={region}>
+          {pins.map((pin) => (
+            <button key={pin} type="button" onClick={() => setPins(pins.filter((other) => other !== pin))}>
+              {pin}
+            </button>
+          ))}
+        </div>
+      </div>
+    </>
+  );
+}
+
+it("goes on at what is left of a list, and after the last entry at its tab", async () => {
+  render(<Pins />);
+  for (const [pressed, next] of [
+    ["Second", "First"],
+    ["First", "Pins"],
+  ]) {
+    const button = screen.getByRole("button", { name: pressed });
+    button.focus();
+    await act(async () => button.click());
+    expect(document.activeElement?.textContent).toBe(next);
+  }
+});

@@ -7,13 +7,14 @@ export type FocusHeir = (around: readonly HTMLElement[]) => HTMLElement | null |
 
 const KEEPS_FOCUS = "data-keeps-focus";
 
-/** A part that takes the focus itself, or the first control of the smallest one that has any. */
+/** A part that takes the focus itself, or the first control of the smallest one that has any; of an empty panel its tab. */
 const nearest: FocusHeir = (around) => {
   for (const part of around) {
     const heir = part.hasAttribute("tabindex") ? part : firstFocusableIn(part);
     if (heir) return heir;
   }
-  return null;
+  const tab = around.at(-1)?.closest('[role="tabpanel"]')?.getAttribute("aria-labelledby");
+  return tab ? document.getElementById(tab) : null;
 };
 
 /**

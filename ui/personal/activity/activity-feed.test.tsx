@@ -129,6 +129,19 @@ it("a refusal is told, and is neither an empty list nor a list that was read", a
   expect(screen.getByRole("button", { name: "Mark all read" })).toBeTruthy();
 });
 
+it("keeps the keyboard in its head when the pressed button goes", async () => {
+  answerWith({
+    "me/activity": { json: { activities: [row("a")] } },
+    "GET /api/channels/me/activity/unread": { json: SUMMARY },
+  });
+  render(<ActivityFeed channelSlug="__personal__" isPersonal skin="new" />);
+  const button = await screen.findByRole("button", { name: "Mark all read" });
+  button.focus();
+  await userEvent.keyboard("{Enter}");
+  await waitFor(() => expect(button.isConnected).toBe(false));
+  expect(screen.getByRole("banner").contains(document.activeElement)).toBe(true);
+});
+
 it("in a channel, narrows to kinds of activity in either skin", async () => {
   answerWith({ "lab/activity": { json: { activities: [row("a")], total: 7 } } });
   const user = userEvent.setup();

@@ -12,6 +12,7 @@ import {
   Tabs,
   Tooltip,
   takeLostFocus,
+  useKeptFocus,
 } from "@core";
 import { CheckCheck, Inbox, ListFilter } from "lucide-react";
 import { useState } from "react";
@@ -51,6 +52,7 @@ export function ActivityFeed({ skin = "classic", onNavigate, ...options }: Activ
   const feed = useActivityFeed(options);
   const [filtersOpen, setFiltersOpen] = useState(false);
   const part = { feed, isPersonal, skin };
+  const screen = useKeptFocus<HTMLElement>();
 
   const openSource = (record: ActivityRecord) => {
     const source = sourceOf(record, isPersonal ? undefined : channelSlug);
@@ -62,7 +64,7 @@ export function ActivityFeed({ skin = "classic", onNavigate, ...options }: Activ
   const isNew = skin === "new";
   const error = feed.loaded.error ?? feed.moreError;
   return (
-    <main className="screen activity">
+    <main ref={screen} className="screen activity">
       <header className="screen-head">
         <h1 ref={takeLostFocus} className="head-title grow" tabIndex={-1}>
           <Icon icon={Inbox} />

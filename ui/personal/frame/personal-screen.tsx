@@ -1,5 +1,5 @@
-import { ScreenHead, SkinnedHost } from "@core";
-import type { ReactNode, Ref } from "react";
+import { ScreenHead, SkinnedHost, useKeptFocus } from "@core";
+import type { ReactNode } from "react";
 import { useNavigate } from "react-router";
 import "../personal.css";
 
@@ -9,16 +9,16 @@ export interface PersonalScreenProps {
   title: string;
   /** What stands at the end of the head. */
   tools?: ReactNode;
-  ref?: Ref<HTMLElement>;
   children: ReactNode;
 }
 
 /** A page of the user's own: beside the chat, with the way back to it. */
-export function PersonalScreen({ name, title, tools, ref, children }: PersonalScreenProps) {
+export function PersonalScreen({ name, title, tools, children }: PersonalScreenProps) {
   const navigate = useNavigate();
+  const screen = useKeptFocus<HTMLElement>();
   return (
     <SkinnedHost name={name}>
-      <main ref={ref} className="screen personal">
+      <main ref={screen} className="screen personal">
         <ScreenHead title={title} onBack={() => void navigate("/chat")}>
           {tools}
         </ScreenHead>

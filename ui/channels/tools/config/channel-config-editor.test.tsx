@@ -214,6 +214,25 @@ it("shows others what holds, and lets them change nothing", async () => {
   expect((await screen.findByRole("group")).hasAttribute("disabled")).toBe(true);
 });
 
+it("gives what was written back to who may no longer save it, and keeps it until they are done with it", async () => {
+  engine.answer(() => file("Be brief"));
+  const members = [{ member_id: "u1", member_type: "user", name: "Bo", slug: "bo", role: "admin" }] as const;
+  const editor = (canEdit: boolean) => <ChannelConfigEditor channelSlug="lab" members={members} canEdit={canEdit} />;
+  const { rerender } = render(editor(true));
+  const user = userEvent.setup();
+  await user.type(await textOf("CLAUDE.md"), ", and kind");
+  rerender(editor(false));
+  expect(await textOf("CLAUDE.md")).toMatchObject({ readOnly: true, value: "Be brief" });
+  expect(screen.getByRole("tabpanel").contains(document.activeElement)).toBe(true);
+  await choose("AGENT.md");
+  await choose("CLAUDE.md");
+  await user.click(await screen.findByRole("button", { name: "Copy text" }));
+  expect(await navigator.clipboard.readText()).toBe("Be brief, and kind");
+  await user.click(screen.getByRole("button", { name: "Discard" }));
+  rerender(editor(true));
+  expect(await textOf("CLAUDE.md")).toHaveProperty("value", "Be brief");
+});
+
 it("switches a hook only when the engine agrees, and reads its log once", async () => {
   const hook = { id: "h1", name: "Wake up", event: "post_message", action_type: "run_flow", enabled: true };
   const logs = [{ id: "l1", status: "failed", event: "post_message", duration_ms: 12, error: "Nobody there" }];

@@ -1,4 +1,4 @@
-import { invalidate, LOCAL_DATE, TabPanel, Tabs, timeText, useLoaded } from "@core";
+import { invalidate, LOCAL_DATE, TabPanel, Tabs, timeText, useKeptFocus, useLoaded } from "@core";
 import { useEffect, useId, useState } from "react";
 import { HOOK_LOGS } from "../../hooks/channel-hooks";
 import type { ChannelMember } from "../../record";
@@ -33,14 +33,15 @@ export function ChannelConfigEditor(props: ChannelConfigEditorProps) {
   const loaded = useLoaded(place, loadConfigFile);
   useChanges(changes, () => void loaded.reload({ quiet: true }));
   const id = useId();
+  const editor = useKeptFocus<HTMLDivElement>();
   const choose = (next: ConfigTab) => {
     if (next === tab) return;
-    if (place) configDraft(place).keep(null);
+    if (place && canEdit) configDraft(place).keep(null);
     setTab(next);
   };
   useEffect(() => () => invalidate(HOOK_LOGS), []);
   return (
-    <div className="config">
+    <div ref={editor} className="config">
       <header className="config-tabs">
         <Tabs id={id} label="Configuration" tabs={CHANNEL_CONFIG_FILES} value={tab} onChange={choose} />
         <span className="meta cut">{descriptionOf(tab, loaded.value)}</span>
@@ -52,6 +53,7 @@ export function ChannelConfigEditor(props: ChannelConfigEditorProps) {
             place={place}
             loaded={loaded}
             canEdit={canEdit}
+            isSettled={members.length > 0}
             onUnsaved={onUnsaved}
             changes={changes}
           />

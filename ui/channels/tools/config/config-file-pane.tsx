@@ -4,6 +4,7 @@ import { type FormEvent, useEffect, useRef, useState } from "react";
 import { ChannelHooksList } from "./channel-hooks-list";
 import { ChannelSettingsEditor } from "./channel-settings-editor";
 import type { ChannelConfigFile, ConfigPlace } from "./config-files";
+import { LeftWriting } from "./left-writing";
 import { LineEditor } from "./line-editor";
 import { useConfigText } from "./use-config-text";
 import { VersionHistory } from "./version-history";
@@ -12,12 +13,14 @@ export interface ConfigFilePaneProps {
   place: ConfigPlace;
   loaded: Loaded<ChannelConfigFile>;
   canEdit: boolean;
+  /** Whether it is known who may edit. */
+  isSettled: boolean;
   onUnsaved?: (isUnsaved: boolean) => void;
   changes: number;
 }
 
 /** One file with what is being written in it. Another file gets a new one, so that no late answer meets the wrong text. */
-export function ConfigFilePane({ place, loaded, canEdit, onUnsaved, changes }: ConfigFilePaneProps) {
+export function ConfigFilePane({ place, loaded, canEdit, isSettled, onUnsaved, changes }: ConfigFilePaneProps) {
   const editing = useConfigText(place, loaded, canEdit && !onUnsaved);
   const { text, clashAt, isChanged } = editing;
   const [showsHistory, setHistory] = useState(false);
@@ -66,6 +69,7 @@ export function ConfigFilePane({ place, loaded, canEdit, onUnsaved, changes }: C
           />
         )}
       </div>
+      {!canEdit && isSettled && <LeftWriting place={place} />}
       {editing.error && <Banner tone="danger">{editing.error}</Banner>}
       {clashAt !== null && (
         <Banner tone="waits">
