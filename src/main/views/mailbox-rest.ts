@@ -1,5 +1,6 @@
 import type { LocalRestResult } from "../../shared/bridge";
 import { isRecord, type UnknownRecord } from "../../shared/is-record";
+import { MAX_BODY_BYTES } from "../../shared/mailbox";
 import { messageOf } from "../../shared/message-of";
 import { PRODUCTION_MAILBOX_URL } from "../../shared/origins";
 import { isLocalPart, ownTeamAddress } from "../../shared/team-address";
@@ -17,7 +18,6 @@ import { applyIdentityPolicy, type MailboxIdentity } from "./mailbox-access";
 const BASE = isPackagedApp() ? PRODUCTION_MAILBOX_URL : "http://127.0.0.1:7414";
 const TOKEN_ROW = "mailbox:token";
 const LIMITS = { timeoutMs: 10_000, maxBytes: 1_048_576 };
-const MAX_BODY_BYTES = 16_384;
 const MAX_PATH = 64;
 const ALLOWED = new Map([
   ["GET", ["/health", "/code", "/messages", "/addresses", "/inbox", "/message"]],

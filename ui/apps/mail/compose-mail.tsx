@@ -1,26 +1,25 @@
 import { DialogLine, Field, FormDialog, invalidate, TextArea, useKeptTexts } from "@core";
 import { AtSign, PencilLine, Text } from "lucide-react";
-import { MAILS, sendMail } from "./mail-rest";
+import { lackOf, MAILS, sendMail } from "./mail-rest";
 
 const EMPTY = { to: "", subject: "", text: "" };
 
-/** A letter to another mailbox of the team. It ends with its dialog, but not with the program. */
+/** A letter to another mailbox of the team. Half-written, it is there again when the dialog is opened anew. */
 export function ComposeMail({ from, onClose }: { from: string; onClose: () => void }) {
   const { fields: draft, field, clear } = useKeptTexts(`new-letter:${from}`, EMPTY);
-  const close = () => {
-    clear();
-    onClose();
-  };
   return (
     <FormDialog
       icon={PencilLine}
       title="New letter"
       submitLabel="Send"
       busyLabel="Sending..."
-      check={() => (draft.to.trim() ? null : "Whom is it for?")}
+      check={() => lackOf(from, draft)}
       send={() => sendMail(from, draft)}
-      onDone={() => invalidate(MAILS)}
-      onClose={close}
+      onDone={() => {
+        clear();
+        invalidate(MAILS);
+      }}
+      onClose={onClose}
     >
       <DialogLine icon={AtSign}>
         <Field type="email" required data-autofocus="" aria-label="To" placeholder="To" {...field("to")} />

@@ -1,5 +1,6 @@
 import { bridge, changeShared, listOf, numberOf, perUser, recordOf, sanitizeText, sharedQuery, textOf } from "@core";
 import type { MailboxRequest } from "@shared/bridge";
+import { MAX_BODY_BYTES } from "@shared/mailbox";
 import { orRaise } from "../or-raise";
 
 /** What the mailbox service refused, by its kind. */
@@ -99,15 +100,24 @@ async function hasArrived(from: string, letter: Draft, sentAt: number): Promise<
   return mails.some((mail) => wordsIn(mail) === wordsIn(letter) && (mail.receivedAt ?? 0) > sentAt - CLOCKS_APART_MS);
 }
 
+const toSend = (from: string, draft: Draft) => ({ from, ...draft, to: draft.to.trim() });
+
+/** Why a letter cannot be sent as it is. */
+export function lackOf(from: string, draft: Draft): string | null {
+  if (!draft.to.trim()) return "Whom is it for?";
+  const tooMany = new TextEncoder().encode(JSON.stringify(toSend(from, draft))).length - MAX_BODY_BYTES;
+  return tooMany > 0 ? `The letter is too long by ${tooMany.toLocaleString("en")} characters.` : null;
+}
+
 /** The service takes no keys by which it would know a letter again. */
 export async function sendMail(from: string, draft: Draft): Promise<void> {
-  const letter = { ...draft, to: draft.to.trim() };
-  const name = JSON.stringify([from, letter]);
+  const letter = toSend(from, draft);
+  const name = JSON.stringify(letter);
   const before = failed.get(name) ?? 0;
   const sentAt = Date.now() - before < DOUBTFUL_MS ? before : undefined;
   if (sentAt === undefined || !(await hasArrived(from, letter, sentAt))) {
     failed.set(name, sentAt ?? Date.now());
-    await askMailbox({ method: "POST", path: "/internal-send", body: { from, ...letter } });
+    await askMailbox({ method: "POST", path: "/internal-send", body: letter });
   }
   failed.delete(name);
 }
