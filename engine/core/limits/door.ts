@@ -7,7 +7,7 @@ import { elapsed } from "../clock";
 /** In a crowd that never ends strangers are answered for a while, again and again. */
 const [longestWait, whileMs] = [500, 250];
 /** So many are listened to in one turn of the loop. */
-const mostInTurn = 10;
+const mostInTurn = 100;
 /**
  * In a crowd of more than this that comes again and again every other one heard is the newest, so that most wait for nobody
  * and none for ever.

@@ -43,6 +43,11 @@ describe("a click on the tray icon", () => {
   ])("%i ms after the popover lost the focus: shown %s", (ms, isShown) => {
     popover.createPopover(desk.tray);
     desk.tray.click();
+    vi.advanceTimersByTime(100);
+    // Only the desktop does that so soon.
+    main.focus();
+    expect(shown()).toBe(true);
+    vi.advanceTimersByTime(1_000);
     main.focus();
     expect(shown()).toBe(false);
     vi.advanceTimersByTime(ms);

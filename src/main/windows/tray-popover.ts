@@ -20,9 +20,13 @@ const HEIGHT = 480;
  */
 const CLOSING_CLICK_MS = 300;
 
+/** On a busy machine the focus comes and goes while the window opens. Nobody has turned elsewhere that soon. */
+const OPENING_MS = 500;
+
 /** Set once the popover may be used; a window that was destroyed is then made anew on the next click. */
 let popover: ShellWindow | null = null;
 let hiddenByBlurAt = Number.NEGATIVE_INFINITY;
+let openedAt = Number.NEGATIVE_INFINITY;
 
 export const getPopover = (): ShellWindow | null => (popover?.isDestroyed() ? null : popover);
 
@@ -59,6 +63,7 @@ function openHidden(): ShellWindow {
   });
   window.on("blur", () => {
     if (!window.isVisible()) return;
+    if (performance.now() - openedAt < OPENING_MS) return window.focus();
     window.hide();
     hiddenByBlurAt = performance.now();
   });
@@ -85,6 +90,7 @@ export function togglePopover(tray: Tray): void {
   const icon = tray.bounds();
   const { width, height } = popover.bounds();
   popover.setBounds(popoverPlace(icon, { width, height }, desktop().workAreaAt(icon), process.platform));
+  openedAt = performance.now();
   popover.show();
   popover.focus();
 }
