@@ -222,6 +222,8 @@ export function registerChat(api: Api, engine: Engine): void {
       const underWay = { answer, isStopped: false };
       stoppable.set(key, underWay);
       isLatest = () => stoppable.get(key) === underWay;
+      // All that the agent may need of the thread is in its history, and it may wait for somebody for hours.
+      body.messages.length = 0;
       await (answered ? chats.goOn(answered.question, answered.answer, turn, answer) : chats.answer(turn, answer));
       // A turn that was stopped may be asked for again; any other has been answered.
       if (!underWay.isStopped && !answer.neverBegan && !engine.closing.aborted) claim.claimed.keep(200, {});
@@ -255,8 +257,8 @@ export function registerChat(api: Api, engine: Engine): void {
   api.user("POST /api/chat/:agent", async (call) => {
     try {
       const agent = findAgent(call.person, call.params.agent);
-      const { messages } = call.body({ messages: z.unknown().optional() });
-      return await (messages === undefined ? answerPlainly(call, agent) : takeTurn(call, agent));
+      const isPlain = call.body({ messages: z.unknown().optional() }).messages === undefined;
+      return await (isPlain ? answerPlainly(call, agent) : takeTurn(call, agent));
     } catch (error) {
       // The page shows the text as it stands, but reads what is said of request keys.
       if (!(error instanceof Refusal) || /^[a-z_]+$/.test(error.message)) throw error;

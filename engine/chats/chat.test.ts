@@ -1,6 +1,3 @@
-import { randomUUID } from "node:crypto";
-import { connect } from "node:net";
-import { setTimeout as sleep } from "node:timers/promises";
 import { expect, onTestFinished, test, vi } from "vitest";
 import { workedMs } from "../../src/shared/worked-ms";
 import type { AgentMind } from "../agents/agent-mind";
@@ -362,17 +359,24 @@ test("an agent is at work while it writes, and not while it waits for the answer
   await expect.poll(isWorking).toBe(false);
 });
 
-test("an agent that waits for an answer keeps nothing of the long thread that was sent with the question", async () => {
-  const ines = await signIn(await openSample(), "Ines");
-  const before = await memoryInUse();
-  for (let chat = 0; chat < 5; chat++) {
-    const thread = Array.from({ length: 50 }, (_, place) =>
-      userMessage(`b${chat}-${place}`, `${chat} `.repeat(50_000)),
-    );
-    await ines.chat("almanac", { id: `p${chat}`, messages: [...thread, userMessage(`m${chat}`, "ask me")] });
-  }
-  await expect.poll(async () => (await memoryInUse()) - before).toBeLessThan(15_000_000);
-});
+test.each([
+  ["an answer", "almanac", "ask me"],
+  ["leave", "dispatch", "tell the growers"],
+])(
+  "an agent that waits for %s keeps nothing of the long thread that was sent with the message",
+  async (_, slug, words) => {
+    const ines = await signIn(await openSample(), "Ines");
+    const before = await memoryInUse();
+    const until = ({ type }: Frame) => type === "tool-output-available";
+    for (let chat = 0; chat < 5; chat++) {
+      const thread = Array.from({ length: 50 }, (_, place) =>
+        userMessage(`b${chat}-${place}`, `${chat} `.repeat(50_000)),
+      );
+      await ines.chat(slug, { id: `p${chat}`, messages: [...thread, userMessage(`m${chat}`, words)] }, { until });
+    }
+    await expect.poll(async () => (await memoryInUse()) - before).toBeLessThan(15_000_000);
+  },
+);
 
 test("plan mode only reads, and a view is told to the agent only as far as the person may see it", async () => {
   const engine = await openSample();
@@ -391,47 +395,6 @@ test("plan mode only reads, and a view is told to the agent only as far as the p
   expect(wordsOf(onBoard)).toContain(`${task.taskKey} “Oil the hinges”`);
   expect(wordsOf(hidden)).not.toContain("payroll");
 });
-
-test.each(["answer begins", "question has come"])(
-  "whoever hangs up on agents when their %s has only so much with them in the engine's memory",
-  async (moment) => {
-    const engine = await openSample({ agentSpeed: 1 });
-    const jonas = await signIn(engine, "Jonas");
-    const before = { ...userMessage("q0", "a".repeat(7.9 * 2 ** 20)), role: "assistant" };
-    const question = (text: string) => JSON.stringify({ messages: [before, userMessage(randomUUID(), text)] });
-    const ask = async (body: string, signal?: AbortSignal) => {
-      const headers = { Authorization: `Bearer ${jonas.token}`, "Content-Type": "application/json" };
-      return (await fetch(`${engine.url}/api/chat/almanac`, { method: "POST", headers, body, signal })).status;
-    };
-    const leaveAtTheEnd = async (bodies: string[]) => {
-      const head = `POST /api/chat/almanac HTTP/1.1\r\nHost: a\r\nAuthorization: Bearer ${jonas.token}`;
-      const lines = bodies.map((body) => {
-        const line = connect(Number(new URL(engine.url).port), "127.0.0.1");
-        const begun = `${head}\r\nContent-Type: application/json\r\nContent-Length: ${body.length}\r\n\r\n`;
-        return { line, begun: begun + body.slice(0, -1), end: body.slice(-1) };
-      });
-      await Promise.all(lines.map(({ line, begun }) => new Promise((resolve) => line.write(begun, resolve))));
-      await Promise.all(lines.map(({ line, end }) => new Promise((resolve) => line.write(end, resolve))));
-      await sleep(50);
-      for (const { line } of lines) line.destroy();
-    };
-    const sixteen = () => Array.from({ length: 16 }, () => question("night watch"));
-    if (moment === "question has come") {
-      await leaveAtTheEnd(sixteen().map((body) => body.slice(1)));
-      await vi.waitFor(async () => expect((await jonas.post("/api/chat/almanac", { before })).status).toBe(400), 9000);
-      await leaveAtTheEnd(sixteen());
-    } else {
-      const hangUp = new AbortController();
-      for (const body of sixteen()) expect(await ask(body, hangUp.signal)).toBe(200);
-      hangUp.abort();
-    }
-    await sleep(200);
-    // On a busy machine some were gone before their question had come.
-    const answers: number[] = [];
-    while (answers.length < 8 && !answers.includes(429)) answers.push(await ask(question("night watch")));
-    expect(answers).toContain(429);
-  },
-);
 
 test("a plain text gets a plain text", async () => {
   const engine = await openSample();

@@ -1,15 +1,19 @@
+import { once } from "node:events";
+import { get, type IncomingMessage } from "node:http";
 import { setImmediate as nextTurn } from "node:timers/promises";
-import { expect, test } from "vitest";
+import { expect, onTestFinished, test } from "vitest";
 import { createApi } from "./api";
 import { Effort } from "./limits/effort";
 import { inTurns } from "./limits/in-turns";
 import { OneByOne } from "./limits/one-by-one";
 import { PersonAllowances } from "./limits/person-allowances";
-import { createApp } from "./server";
+import { createApp, listen } from "./server";
 
 /** Everybody is who their credential says. */
 function openApi() {
   const app = createApp();
+  // What is asked without a connection has a socket without a clock.
+  app.addHook("onRequest", async ({ raw }) => void Object.assign(raw.socket, { setTimeout() {} }));
   const effort = new Effort();
   const ending = new AbortController();
   const api = createApi(app, {
@@ -127,6 +131,27 @@ test("thousands of empty records count for what they take in memory, as long as 
   };
   expect(new Set(await Promise.all(Array.from({ length: 40 }, ask)))).toEqual(new Set([200, 429]));
   expect(await ask()).toBe(200);
+});
+
+test("whoever doesn't read the long lists that they ask for gets no more of them until they do", async () => {
+  const { app, api } = openApi();
+  let made = 0;
+  api.user("GET /list", () => ({ made: made++, text: "a".repeat(20_000_000) }));
+  api.user("GET /name", () => ({}));
+  await app.ready();
+  const { port, close } = await listen(app, null, 0);
+  onTestFinished(close);
+  const ask = async (path: string, authorization: string): Promise<IncomingMessage> => {
+    const [answer] = await once(get({ port, path, headers: { authorization }, agent: false }), "response");
+    return answer;
+  };
+  const lists = Array.from({ length: 5 }, () => ask("/list", "Bearer bo"));
+  await Promise.race(lists);
+  for (let times = 0; times < 20; times++) expect((await ask("/name", "Bearer cy")).statusCode).toBe(200);
+  expect(made).toBe(2);
+  for (const list of lists) void list.then((answer) => answer.resume());
+  await Promise.all(lists);
+  expect(made).toBe(5);
 });
 
 test("thousands of strangers who ask and hang up leave room for whoever signs in", async () => {

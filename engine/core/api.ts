@@ -12,7 +12,7 @@ import type { PersonAllowances } from "./limits/person-allowances";
 import { keepFor } from "./limits/silent-connections";
 import { writtenAnswer } from "./limits/written-answer";
 import { notAllowed, Refusal, signedOut } from "./refusal";
-import { largestBody, readingTime, sentText } from "./server";
+import { forgetBody, largestBody, leaveRoom, readingTime, roomOfAnswer, sentText } from "./server";
 import { isExpired, type Tokens, type UserClaims } from "./tokens";
 
 /** The names that a path like "/api/channels/:slug" holds. */
@@ -137,20 +137,22 @@ const askedOf = (request: FastifyRequest): Asked => ({
   request,
 });
 
-/** What one program may have on its way, so that it cuts off no other. */
-const roomOfProgram = 16 * 1024 * 1024;
+/** In bytes: what one of them may have on its way, so that it cuts off no other. */
+const mostOnTheirWay = { ofPerson: 32 * 1024 * 1024, ofProgram: 16 * 1024 * 1024 };
+const longestStandstill = 60_000;
+/** What has come of one of them and waits to be dealt with, with all the values that it holds. */
+const mostRead = 128 * 1024 * 1024;
 
 export function createApi(app: FastifyInstance, { tokens, people, effort, changes, uploads, closing }: Callers): Api {
   const callers = new WeakMap<FastifyRequest, Person>();
   /** The names of the programs that ask. */
   const programs = new WeakMap<FastifyRequest, string>();
-  const room = new BodyRoom();
-  const programRoom = new BodyRoom(roomOfProgram);
-  const line = new BodyRoom();
+  const room = new BodyRoom(mostOnTheirWay.ofPerson);
+  const programRoom = new BodyRoom(mostOnTheirWay.ofProgram);
+  const line = new BodyRoom(mostRead);
+  const unread = new BodyRoom(mostOnTheirWay.ofPerson);
   const oneByOne = new OneByOne();
   const strangers = new OneByOne(afterNewcomers);
-  /** To be called when a request, and what it brought, is done with: that goes on when nobody waits for the answer any more. */
-  const done = new WeakMap<FastifyRequest, () => void>();
   /** The last turn that is waited for, by person and by question. */
   const turns = new Map<string, Promise<void>>();
 
@@ -173,7 +175,12 @@ export function createApi(app: FastifyInstance, { tokens, people, effort, change
     return turn;
   }
   /** Somebody's earlier change would else undo a later one, and hundreds of long answers for one person fill the memory. */
-  const turnOfPerson = (id: string) => turnOf(id, () => oneByOne.next(id));
+  const turnOfPerson = (id: string) =>
+    turnOf(id, async () => {
+      // Whoever asks for long lists and doesn't read them gets no more until they do.
+      await unread.wait(id, 0);
+      await oneByOne.next(id);
+    });
   /** What changes for many at once they all look at in one moment, and others would wait for all of them together. */
   const turnOfQuestion = (id: string, question: string) =>
     // Once for each of them: somebody who asks hundreds of times stands in this line like everybody else.
@@ -249,23 +256,39 @@ export function createApi(app: FastifyInstance, { tokens, people, effort, change
           if (name === undefined) return;
           const length = lengthOf(request.raw, bodyLimit);
           if (!length) return;
-          const leave = (caller ? room : programRoom).hold(name, length);
-          const isDone = new Promise<void>((resolve) => done.set(request, resolve));
+          const leave = await (caller ? room : programRoom).wait(name, length);
+          if (request.raw.socket.destroyed) {
+            leave();
+            return reply.hijack();
+          }
+          leaveRoom.set(request, leave);
           // A body that never came to its end is thrown away.
-          reply.raw.once("close", () => (request.raw.readableEnded ? void isDone.then(leave) : leave()));
+          reply.raw.once("close", () => {
+            if (!request.raw.readableEnded) leave();
+          });
+        },
+        onSend: async (request, reply, payload) => {
+          const caller = callers.get(request);
+          const { socket } = request.raw;
+          if (!caller || socket.destroyed) return payload;
+          reply.raw.once("close", unread.add(caller.id, roomOfAnswer(socket, payload)));
+          // Else one that nobody reads on would keep its person waiting for good.
+          socket.setTimeout(longestStandstill);
+          return payload;
         },
         // Also of a body that could not be read.
-        onError: async (request) => done.get(request)?.(),
+        onError: async (request) => forgetBody(request),
         handler: async (request, reply) => {
           const caller = callers.get(request);
           if (caller) effort.add(caller.id, readingTime(request));
           const name = caller?.id ?? programs.get(request) ?? "";
-          // Those who hung up go on as well, and some agents answer for minutes.
-          const leave = line.hold(name, longestHead + roomOf(sentText(request)));
-          return handle(request, reply).finally(() => {
-            leave();
-            done.get(request)?.();
+          const leaveLine = line.hold(name, longestHead + roomOf(sentText(request)));
+          const leave = leaveRoom.get(request);
+          leaveRoom.set(request, () => {
+            leaveLine();
+            leave?.();
           });
+          return handle(request, reply).finally(() => forgetBody(request));
         },
       });
     };

@@ -1,6 +1,6 @@
 import type { FastifyReply } from "fastify";
 import { holdUntilRead } from "./limits/slow-connections";
-import { crossOriginHeaders } from "./server";
+import { crossOriginHeaders, forgetBody } from "./server";
 
 export interface EventStream {
   send(event: object): void;
@@ -22,7 +22,8 @@ export function openEventStream(
   { headers = {}, endMark }: { headers?: Record<string, string>; endMark?: string } = {},
 ): EventStream {
   reply.hijack();
-  // Not the request, which holds what was sent: some keep the stream long after its end.
+  forgetBody(reply.request);
+  // Not the request: some keep the stream long after its end.
   const { raw } = reply;
   const { socket } = reply.request.raw;
   raw.writeHead(200, {

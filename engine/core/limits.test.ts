@@ -131,10 +131,11 @@ test("a stranger's thousands of values, and a program's tens of thousands, leave
   expect((await stranger.post(`${webhookUrl}?token=${token}`, names(30_000))).status).toBe(413);
 });
 
-test("what one person begins to send and never ends has a limit together, and leaves room again when it is given up", async () => {
+test("while one person sends many files at once the last of them wait, and nothing that is short", async () => {
   const engine = await openEngine();
   const [bo, cy] = await Promise.all([signIn(engine, "Bo"), signIn(engine, "Cy")]);
-  // Some more than there is room for: one may be refused while a short upload is on its way.
+  const upload = async (person: TestClient, length: number) =>
+    (await person.post("/api/uploads", { name: "a", content: "a".repeat(length) })).status;
   const begun = Array.from({ length: 20 }, () => {
     const raw = connect(Number(new URL(engine.url).port), "127.0.0.1");
     raw.write(
@@ -142,11 +143,16 @@ test("what one person begins to send and never ends has a limit together, and le
     );
     return raw;
   });
-  const upload = async (person: TestClient) => (await person.post("/api/uploads", { name: "a", content: "a" })).status;
-  await vi.waitFor(async () => expect(await upload(bo)).toBe(429));
-  expect([await upload(cy), (await bo.get("/api/channels")).status]).toEqual([200, 200]);
+  await sleep(100);
+  let isSent = false;
+  const file = upload(bo, mebibyte).finally(() => {
+    isSent = true;
+  });
+  for (let times = 0; times < 10; times++)
+    expect([await upload(cy, mebibyte), await upload(bo, 1)]).toEqual([200, 200]);
+  expect(isSent).toBe(false);
   for (const raw of begun) raw.destroy();
-  await vi.waitFor(async () => expect(await upload(bo)).toBe(200));
+  expect(await file).toBe(200);
 });
 
 test.each([

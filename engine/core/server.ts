@@ -95,6 +95,15 @@ const mostFields = 100;
 const sentTexts = new WeakMap<FastifyRequest, string>();
 const readingTimes = new WeakMap<FastifyRequest, number>();
 
+/** To be called when a request, and what it brought, is dealt with: that goes on when nobody waits for the answer any more. */
+export const leaveRoom = new WeakMap<FastifyRequest, () => void>();
+/** Lets go of the body, which may be long, before an answer that may take hours. */
+export function forgetBody(request: FastifyRequest): void {
+  request.body = undefined;
+  sentTexts.delete(request);
+  leaveRoom.get(request)?.();
+}
+
 /** The body as it was sent, letter by letter: signatures are made over that. */
 export const sentText = (request: FastifyRequest): string => sentTexts.get(request) ?? "";
 /** Milliseconds of the processor that it took to read the body. */
@@ -102,6 +111,14 @@ export const readingTime = (request: FastifyRequest): number => readingTimes.get
 
 /** An answer that comes piece by piece holds two of them: what is being read, and what comes next. */
 const roomOfStream = 2 * 1024 * 1024;
+
+export function roomOfAnswer(socket: Socket, payload: unknown): number {
+  if (!payload) return 0;
+  const length = typeof payload === "string" || Buffer.isBuffer(payload) ? payload.length : roomOfStream;
+  // On an encrypted connection it lies there a second time.
+  return "encrypted" in socket ? 2 * length : length;
+}
+
 /** An answer from this many characters on is sent compressed: long lists repeat their field names in every row. */
 const longText = 16 * 1024;
 /** Of such bodies one is read at a time, whoever sends them: a hundred people may upload a picture in one moment. */
@@ -154,10 +171,7 @@ export function createLimitedApp(mostUnderWay: UnderWay = usuallyUnderWay): Fast
   });
   app.addHook("onSend", async (request, reply, payload) => {
     const { socket } = request.raw;
-    // On an encrypted connection it lies there a second time.
-    const copies = "encrypted" in socket ? 2 : 1;
-    const length = typeof payload === "string" || Buffer.isBuffer(payload) ? payload.length : roomOfStream;
-    if (payload) answers.hold(socket, reply.raw, length * copies);
+    answers.hold(socket, reply.raw, roomOfAnswer(socket, payload));
     return payload;
   });
 
