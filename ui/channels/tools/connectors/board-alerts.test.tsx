@@ -1,5 +1,5 @@
 import type { UserData } from "@shared/bridge";
-import { fireEvent, render, screen, waitFor } from "@testing-library/react";
+import { cleanup, fireEvent, render, screen, waitFor } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
 import { afterAll, beforeEach, expect, it, vi } from "vitest";
 import { type EngineAnswer, startFakeEngine } from "../../../core/session/testing/fake-engine";
@@ -7,7 +7,7 @@ import { type EngineAnswer, startFakeEngine } from "../../../core/session/testin
 const engine = await startFakeEngine();
 vi.stubGlobal("qorEngineUrl", engine.url);
 afterAll(engine.stop);
-const { setUserData } = await import("@core");
+const { clearUserAuth, setUserData } = await import("@core");
 const { ALL_BOARDS_ID, alertKindsText } = await import("./board-alerts");
 const { CrewlineTaskAlerts } = await import("./crewline-task-alerts");
 
@@ -20,6 +20,7 @@ const linkTo = (qor_channel: string | null, board_id = "b1") => ({ board_id, qor
 let links: object[] = [];
 let answers: Record<string, EngineAnswer> = {};
 beforeEach(() => {
+  clearUserAuth();
   setUserData({ id: "u", name: "Ada", email: "a@b.example", role: "user" } satisfies UserData);
   links = [];
   answers = {
@@ -65,6 +66,10 @@ it.each([
   await linkBoard();
   expect(await alert()).toContain("No.");
   await waitFor(() => expect(sent()).toEqual([`POST ${CONNECTORS}`, `PUT ${LINK}`, ...after]));
+  // Also after a look at another tab.
+  cleanup();
+  render(<CrewlineTaskAlerts channelSlug="lab" />);
+  await userEvent.click(await screen.findByRole("button", { name: "Map a board to this channel" }));
   expect(screen.getByLabelText("Board")).toHaveProperty("value", "b1");
 });
 

@@ -1,4 +1,4 @@
-import { canActAsAdmin, invalidate, useLoaded, useLooksAgain, useWrites } from "@core";
+import { canActAsAdmin, dropKeptText, invalidate, useKeptTexts, useLoaded, useLooksAgain, useWrites } from "@core";
 import { useState } from "react";
 import { isCrewlineConfigured, listCrewlineChannelLinks } from "../../../crewline";
 import {
@@ -15,6 +15,13 @@ import {
 } from "./board-alerts";
 import { CONNECTORS } from "./connectors-client";
 
+const textsOf = ({ create, status, comment }: AlertKinds) => ({
+  create: create ? "on" : "",
+  status: status ? "on" : "",
+  comment: comment ? "on" : "",
+});
+const EMPTY = { boardId: "", ...textsOf(FIRST_KINDS) };
+
 /** Which boards tell a channel what happens on them, and the form for one more. */
 export function useBoardAlerts(slug: string) {
   const isConfigured = isCrewlineConfigured();
@@ -24,8 +31,10 @@ export function useBoardAlerts(slug: string) {
   useLooksAgain(() => void loaded.reload({ quiet: true }));
   const { error, running, write, clearError } = useWrites();
   const [isOpen, setOpen] = useState(false);
-  const [boardId, setBoardId] = useState("");
-  const [kinds, setKinds] = useState<AlertKinds>(FIRST_KINDS);
+  const keptAs = `board-alerts:${slug}`;
+  const { fields, change: set } = useKeptTexts(keptAs, EMPTY);
+  const { boardId } = fields;
+  const kinds = { create: fields.create !== "", status: fields.status !== "", comment: fields.comment !== "" };
   /** Asks whether a board's alerts may leave the channel that has them. It may come once another board is chosen. */
   const [question, setQuestion] = useState<{ boardId: string; text: string } | null>(null);
   const { boards = [], links = [] } = loaded.value ?? {};
@@ -42,7 +51,7 @@ export function useBoardAlerts(slug: string) {
     );
   const close = () => {
     setOpen(false);
-    setBoardId("");
+    dropKeptText(keptAs);
     setQuestion(null);
   };
 
@@ -70,12 +79,12 @@ export function useBoardAlerts(slug: string) {
     close,
     boardId,
     choose(id: string) {
-      setBoardId(id);
+      set({ boardId: id });
       setQuestion(null);
       clearError();
     },
     kinds,
-    setKinds,
+    setKinds: (next: AlertKinds) => set(textsOf(next)),
     question: question?.boardId === boardId ? question.text : null,
     declineMove: () => setQuestion(null),
     save: (isMoveConfirmed = false) =>
@@ -85,7 +94,6 @@ export function useBoardAlerts(slug: string) {
         (asked) => {
           if (asked) return setQuestion({ boardId, text: asked });
           close();
-          setKinds(FIRST_KINDS);
           void loaded.reload();
           invalidate(CONNECTORS, slug);
         },

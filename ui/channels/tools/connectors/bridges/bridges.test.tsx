@@ -7,7 +7,7 @@ import { type EngineAnswer, startFakeEngine } from "../../../../core/session/tes
 const engine = await startFakeEngine();
 vi.stubGlobal("qorEngineUrl", engine.url);
 afterAll(engine.stop);
-const { setUserData } = await import("@core");
+const { clearUserAuth, setUserData } = await import("@core");
 const telegram = await import("./telegram");
 const { parseSlackChannelId, parseSlackBots } = await import("./slack");
 const { SlackBridgesAdmin } = await import("./slack-bridges-admin");
@@ -20,6 +20,7 @@ const TOKEN = `12345:${"aB_-".repeat(5)}`;
 
 let answers: Record<string, EngineAnswer | "drop"> = {};
 beforeEach(() => {
+  clearUserAuth();
   setUserData({ id: "u", name: "Ada", email: "a@b.example", role: "admin" } satisfies UserData);
   answers = {
     [`GET ${TELEGRAM}`]: { json: { bots: [{ id: "b1", bot_username: "frost_bot", agent_name: "dispatch" }] } },
@@ -109,14 +110,14 @@ it("installs a bot with the engine alone, and forgets its token also when that f
   expect(engine.requests.map(({ method, path }) => `${method} ${path}`)).toContain(`POST ${TELEGRAM}/b1/webhook`);
 });
 
-it("maps a chat of this channel, keeps what was refused, and claims no link code that never came", async () => {
+it("maps a chat of this channel, keeps what was refused while one looks elsewhere, and claims no link code that never came", async () => {
   const chat = { id: "m1", telegram_chat_id: -100, qor_channel_id: "ch1", sync_mode: "telegram_to_qor" };
   const elsewhere = { id: "m2", telegram_chat_id: "9", qor_channel_id: "ch2" };
   answers[`GET ${TELEGRAM}/b1/channels`] = { json: { channels: [chat, elsewhere] } };
   answers[`POST ${TELEGRAM}/b1/channels`] = { status: 409, json: { error: "This is mapped already." } };
   answers["POST /api/connectors/telegram/b1/link-code"] = { json: {} };
   const user = userEvent.setup({ delay: null });
-  render(<TelegramBridgesAdmin channelId="ch1" />);
+  const { unmount } = render(<TelegramBridgesAdmin channelId="ch1" />);
   const lines = await screen.findAllByRole("listitem");
   expect(lines.map(({ textContent }) => textContent)).toEqual(["-100 · Telegram → this channelSend test"]);
   const field = screen.getByLabelText("Chat id");
@@ -129,6 +130,12 @@ it("maps a chat of this channel, keeps what was refused, and claims no link code
   await waitFor(() => expect(screen.getByRole("button", { name: "Map chat" })).toHaveProperty("disabled", false));
   await user.click(screen.getByRole("button", { name: "Link my Telegram account" }));
   expect(await screen.findByText("The engine did not return a link code.")).toBeTruthy();
+
+  await user.selectOptions(screen.getByLabelText("Direction"), "Telegram → this channel");
+  unmount();
+  render(<TelegramBridgesAdmin channelId="ch1" />);
+  expect(await screen.findByLabelText("Chat id")).toHaveProperty("value", "123");
+  expect(screen.getByLabelText("Direction")).toHaveProperty("value", "telegram_to_qor");
 });
 
 it("takes a refusal under a good status for one", async () => {

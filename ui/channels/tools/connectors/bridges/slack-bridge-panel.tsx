@@ -1,6 +1,5 @@
 import { Bones, Field, Labelled, Select, useLoaded, useLooksAgain } from "@core";
 import { Hash } from "lucide-react";
-import { useState } from "react";
 import { ActionStatus, BotLine, MapRoom, RoomLine } from "./bridge-lines";
 import { adminBridgeDeps } from "./bridge-request";
 import {
@@ -9,10 +8,10 @@ import {
   SLACK_SYNC_MODES,
   type SlackBot,
   type SlackChannelMapping,
-  type SlackSyncMode,
 } from "./slack";
 import { slackBotsClient as client } from "./slack-bots-client";
 import { type BridgeActions, useBridgeActions } from "./use-bridge-actions";
+import { useRoomDraft } from "./use-room-draft";
 
 async function loadMappings({ botId, channelId }: { botId: string; channelId: string }) {
   const result = await client.mappings(adminBridgeDeps, botId).catch(() => null);
@@ -73,9 +72,7 @@ function Channels({ bot, mappings, actions }: PanelPartProps & { mappings: Slack
 }
 
 function MapChannel({ bot, channelId, actions }: PanelPartProps & { channelId: string }) {
-  const [link, setLink] = useState("");
-  const [name, setName] = useState("");
-  const [syncMode, setSyncMode] = useState<SlackSyncMode>("bidirectional");
+  const { room: link, name, syncMode, field, change, clear } = useRoomDraft(bot.id, channelId, SLACK_SYNC_MODES);
   const slackChannelId = parseSlackChannelId(link);
   const map = () => {
     if (!slackChannelId) return;
@@ -85,8 +82,7 @@ function MapChannel({ bot, channelId, actions }: PanelPartProps & { channelId: s
       () =>
         client.map(adminBridgeDeps, bot.id, { slackChannelId, slackChannelName, qorChannelId: channelId, syncMode }),
       () => {
-        setLink("");
-        setName("");
+        clear();
         return "Slack channel mapped to this channel.";
       },
     );
@@ -106,17 +102,13 @@ function MapChannel({ bot, channelId, actions }: PanelPartProps & { channelId: s
         label="Channel link or id"
         error={isUnreadable ? "That does not look like a Slack channel link or id." : null}
       >
-        <Field
-          placeholder="https://team.chat.example/archives/C0123ABCD"
-          value={link}
-          onChange={(event) => setLink(event.target.value)}
-        />
+        <Field placeholder="https://team.chat.example/archives/C0123ABCD" {...field("room")} />
       </Labelled>
       <Labelled label="Name (optional)">
-        <Field placeholder="ops" value={name} onChange={(event) => setName(event.target.value)} />
+        <Field placeholder="ops" {...field("name")} />
       </Labelled>
       <Labelled label="Direction">
-        <Select options={SLACK_SYNC_MODES} value={syncMode} onChange={setSyncMode} />
+        <Select options={SLACK_SYNC_MODES} value={syncMode} onChange={(next) => change({ syncMode: next })} />
       </Labelled>
     </MapRoom>
   );

@@ -12,11 +12,11 @@ import {
   TELEGRAM_SYNC_MODES,
   type TelegramBot,
   type TelegramChatMapping,
-  type TelegramSyncMode,
   telegramWebhookNotice,
 } from "./telegram";
 import { type AgentChoice, telegramBotsClient } from "./telegram-bots-client";
 import { type BridgeActions, useBridgeActions } from "./use-bridge-actions";
+import { useRoomDraft } from "./use-room-draft";
 
 const client = telegramBotsClient;
 
@@ -123,10 +123,8 @@ function Chats({ bot, mappings, actions }: PanelPartProps & { mappings: Telegram
 type MapChatProps = PanelPartProps & Pick<TelegramBridgePanelProps, "channelId" | "agents">;
 
 function MapChat({ bot, channelId, agents, actions }: MapChatProps) {
-  const [chatId, setChatId] = useState("");
-  const [name, setName] = useState("");
-  const [agentId, setAgentId] = useState("");
-  const [syncMode, setSyncMode] = useState<TelegramSyncMode>("bidirectional");
+  const draft = useRoomDraft(bot.id, channelId, TELEGRAM_SYNC_MODES);
+  const { room: chatId, name, agentId, syncMode, field, change } = draft;
   const canMap = isTelegramChatId(chatId);
   const map = () => {
     const mapping = {
@@ -140,8 +138,7 @@ function MapChat({ bot, channelId, agents, actions }: MapChatProps) {
       "map",
       () => client.map(adminBridgeDeps, bot.id, mapping),
       () => {
-        setChatId("");
-        setName("");
+        draft.clear();
         return "Chat mapped to this channel.";
       },
     );
@@ -157,10 +154,10 @@ function MapChat({ bot, channelId, agents, actions }: MapChatProps) {
       onMap={map}
     >
       <Labelled label="Chat id">
-        <Field placeholder="-1001234567890" value={chatId} onChange={(event) => setChatId(event.target.value)} />
+        <Field placeholder="-1001234567890" {...field("room")} />
       </Labelled>
       <Labelled label="Name (optional)">
-        <Field placeholder="Ops group" value={name} onChange={(event) => setName(event.target.value)} />
+        <Field placeholder="Ops group" {...field("name")} />
       </Labelled>
       <Labelled label="Agent">
         <Select
@@ -169,11 +166,11 @@ function MapChat({ bot, channelId, agents, actions }: MapChatProps) {
             ...agents.map((agent) => ({ value: agent.id, label: agent.name })),
           ]}
           value={agentId}
-          onChange={setAgentId}
+          onChange={(next) => change({ agentId: next })}
         />
       </Labelled>
       <Labelled label="Direction">
-        <Select options={TELEGRAM_SYNC_MODES} value={syncMode} onChange={setSyncMode} />
+        <Select options={TELEGRAM_SYNC_MODES} value={syncMode} onChange={(next) => change({ syncMode: next })} />
       </Labelled>
     </MapRoom>
   );

@@ -1,9 +1,11 @@
-import { Button, Field, Labelled, recordOf, Select, textOf, useOneAtATime } from "@core";
+import { Button, Field, Labelled, recordOf, Select, textOf, useKeptTexts, useOneAtATime } from "@core";
 import { type FormEvent, useState } from "react";
 import { adminBridgeDeps } from "./bridge-request";
 import { isTelegramBotToken, normalizeBotUsername } from "./telegram";
 import { type AgentChoice, telegramBotsClient } from "./telegram-bots-client";
 import { NO_ANSWER_TEXT } from "./use-bridge-actions";
+
+const EMPTY = { username: "", agentId: "" };
 
 interface TelegramInstallFormProps {
   agents: readonly AgentChoice[];
@@ -26,12 +28,13 @@ async function install(username: string, token: string, agentId: string) {
 }
 
 export function TelegramInstallForm({ agents, onInstalled }: TelegramInstallFormProps) {
-  const [username, setUsername] = useState("");
+  const { fields, field, change, clear } = useKeptTexts("telegram-bot", EMPTY);
+  // It must not lie on the disk.
   const [token, setToken] = useState("");
-  const [chosen, setChosen] = useState("");
   const { running, run } = useOneAtATime();
   const [status, setStatus] = useState("");
-  const agentId = chosen || (agents[0]?.id ?? "");
+  const { username } = fields;
+  const agentId = fields.agentId || (agents[0]?.id ?? "");
   const isTokenGood = isTelegramBotToken(token);
   const canInstall = normalizeBotUsername(username) !== "" && isTokenGood && agentId !== "";
 
@@ -43,7 +46,9 @@ export function TelegramInstallForm({ agents, onInstalled }: TelegramInstallForm
       const outcome = await install(username, token, agentId);
       setToken("");
       setStatus(outcome.text);
-      if (outcome.isInstalled) onInstalled();
+      if (!outcome.isInstalled) return;
+      clear();
+      onInstalled();
     });
   };
 
@@ -54,7 +59,7 @@ export function TelegramInstallForm({ agents, onInstalled }: TelegramInstallForm
         encrypts it; this app does not keep it.
       </p>
       <Labelled label="Bot username">
-        <Field placeholder="@my_team_bot" value={username} onChange={(event) => setUsername(event.target.value)} />
+        <Field placeholder="@my_team_bot" {...field("username")} />
       </Labelled>
       <Labelled
         label="Bot token"
@@ -76,7 +81,7 @@ export function TelegramInstallForm({ agents, onInstalled }: TelegramInstallForm
               : [{ value: "", label: "No active agents" }]
           }
           value={agentId}
-          onChange={setChosen}
+          onChange={(next) => change({ agentId: next })}
         />
       </Labelled>
       <div className="acts">
