@@ -108,7 +108,11 @@ export function forgetTypedTexts(profile: string): void {
   }
 }
 
-/** With the icon of each page it keeps the page's address, and so where its user was. Only while it does not run. */
+/**
+ * With the icon of each page it keeps the page's address, and so where its user was; so does what a window stored, which
+ * none gets back. Only while it does not run.
+ */
 export function forgetPlaces(profile: string): void {
-  for (const name of ["Favicons", "Favicons-journal"]) rmSync(join(profile, "Default", name), { force: true });
+  for (const name of ["Favicons", "Favicons-journal", "Session Storage"])
+    rmSync(join(profile, "Default", name), { force: true, recursive: true });
 }

@@ -116,6 +116,16 @@ describe("what is typed", () => {
     await waitFor(() => expect(attached()).toEqual(["late.png"]));
   });
 
+  it("says which picture is too large to go along", async () => {
+    loadImages();
+    const { user } = open({ draftKey: "large" });
+    render(<ToastHost />);
+    const files = [picture("photo.png", 3_000_000), picture("small.png")];
+    await user.upload(document.querySelector<HTMLInputElement>("input[type=file]")!, files);
+    expect(await screen.findByText("Not attached: photo.png is larger than 2 MB.")).toBeTruthy();
+    await waitFor(() => expect(attached()).toEqual(["small.png"]));
+  });
+
   it("waits for the pictures that were just chosen", async () => {
     loadImages();
     const { onSend } = open({ draftKey: undefined });

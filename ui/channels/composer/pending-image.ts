@@ -1,4 +1,4 @@
-import { bytesOfDataUrl } from "@core";
+import { bytesOfDataUrl, shownText, showToast } from "@core";
 
 /** An image that goes out with the next message. */
 export interface PendingImage {
@@ -24,9 +24,16 @@ export function fileFrom(dataUrl: string, name: string, type: string): File {
   return new File([bytesOfDataUrl(dataUrl)], name, { type });
 }
 
-/** What can be attached of the files that the user chose, pasted or dropped. */
-export const attachableImages = (files: Iterable<File>): File[] =>
-  [...files].filter(({ type, size }) => type.startsWith("image/") && size <= MAX_BYTES);
+/** What can be attached of the files that the user chose, pasted or dropped. Says which are too large. */
+export function attachableImages(files: Iterable<File>): File[] {
+  const images = [...files].filter(({ type }) => type.startsWith("image/"));
+  const [first, ...others] = images.filter(({ size }) => size > MAX_BYTES);
+  if (first) {
+    const what = others.length ? `${others.length + 1} pictures are` : `${shownText(first.name)} is`;
+    showToast(`Not attached: ${what} larger than 2 MB.`);
+  }
+  return images.filter(({ size }) => size <= MAX_BYTES);
+}
 
 const readAsDataUrl = (file: File) =>
   new Promise<string>((resolve, reject) => {

@@ -206,7 +206,10 @@ export function createMessageSends(slug: string, store: StoreApi<ChannelSocketSt
     refuse(code, clientRequestId) {
       const isKeyRefused = idempotencyErrorText(code) !== null;
       if (isKeyRefused) settle(markSendFailedByKey(getState().messages, clientRequestId));
-      setState(({ messages }) => ({ messages: [...messages, errorNote(code)] }));
+      const note = errorNote(code);
+      // It is tried again and again, and refused each time.
+      if (getState().messages.at(-1)?.content !== note.content)
+        setState(({ messages }) => ({ messages: [...messages, note] }));
       return isKeyRefused;
     },
 

@@ -1,4 +1,4 @@
-import { perUser, windowStore } from "@core";
+import { launchStore, perUser } from "@core";
 import { z } from "zod";
 import { CHANNEL_TAB_KEYS } from "../top-bar/channel-tabs";
 
@@ -13,13 +13,13 @@ export type PlaceLeft = z.infer<typeof placeLeft>;
 
 const left = perUser(new Map<string, PlaceLeft>());
 
-/** The last one also lies in the window's storage, for the page that takes the place of this one. */
+/** The last one is also kept for the page that takes the place of this one. */
 const KEY = "qor:placeInChannel";
 const lastPlace = placeLeft.extend({ slug: z.string() });
 
 function placeBeforeReload(slug: string): PlaceLeft | null {
   try {
-    const last = lastPlace.parse(JSON.parse(windowStore.get(KEY) ?? ""));
+    const last = lastPlace.parse(JSON.parse(launchStore.get(KEY) ?? ""));
     return last.slug === slug ? last : null;
   } catch {
     return null;
@@ -33,5 +33,5 @@ export function placeLeftIn(slug: string): Partial<PlaceLeft> {
 
 export function notePlaceIn(slug: string, place: PlaceLeft): void {
   left.set(slug, place);
-  windowStore.set(KEY, JSON.stringify({ slug, ...place }));
+  launchStore.set(KEY, JSON.stringify({ slug, ...place }));
 }

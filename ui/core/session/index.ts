@@ -13,7 +13,7 @@ export { draftPictures, onTextsLocked, onTextsUnwritten, type TextStorage, userS
 export { onLineBack } from "./line-back";
 export * from "./links";
 export * from "./open-in-page";
-export { localStore, windowStore } from "./page-storage";
+export { launchStore, localStore, windowStore } from "./page-storage";
 export * from "./per-user";
 export * from "./record-of";
 export * from "./reloaded-state";

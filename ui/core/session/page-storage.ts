@@ -1,3 +1,4 @@
+import { LAUNCH_GLOBAL } from "@shared/origins";
 import { askForKeptTexts, openUserStorage, type TextStorage, userStorage } from "./kept-texts";
 
 /** How the program looks is this machine's: it shows before anybody has signed in. */
@@ -40,6 +41,16 @@ function guarded(storageOf: (key: string) => TextStorage) {
 export const localStore = guarded((key) => (isPersonal(key) ? userStorage() : localStorage));
 /** Kept as long as this window's session; also the way to hand something to a screen that opens later. */
 export const windowStore = guarded(() => sessionStorage);
+
+const launch = () => `${Reflect.get(globalThis, LAUNCH_GLOBAL)} `;
+/** Kept for the signed-in user until the program ends. A browser that dies takes the window's own storage along. */
+export const launchStore = {
+  get(key: string): string | null {
+    const kept = localStore.get(key);
+    return kept?.startsWith(launch()) ? kept.slice(launch().length) : null;
+  },
+  set: (key: string, value: string) => localStore.set(key, launch() + value),
+};
 
 /** The window outlasts the session: the next user's page finds nothing that was left for a screen of the last one. */
 export function emptyWindowStore(): void {

@@ -1,5 +1,4 @@
-import { getUserData, localStore, numberOf, recordOf, textOf, windowStore } from "@core";
-import { LAUNCH_GLOBAL } from "@shared/origins";
+import { getUserData, launchStore, numberOf, recordOf, textOf, windowStore } from "@core";
 import type { ShellPlace } from "./shell-history";
 import type { ActivityTab } from "./shell-view";
 
@@ -19,17 +18,13 @@ interface Trace {
   userId?: string;
   /** In the shell, whose places have no address. */
   shown?: ShownPlace;
-  /** At which start of the program. */
-  launch?: unknown;
 }
 
 /** Lies in the window's storage, for the page that takes the place of this one. */
 const KEY = "qor:running";
 
-/** Lies with the host, for when the browser dies and takes the window's storage along. */
+/** For when the browser dies and takes the window's storage along. */
 const KEPT = "qor:shown";
-
-const launch = (): unknown => Reflect.get(globalThis, LAUNCH_GLOBAL);
 
 /** A page that crashes again this soon does so by what it has come back to. */
 const AT_ONCE_MS = 30_000;
@@ -77,15 +72,15 @@ export function followPage(): void {
 export function noteShown(shown: ShownPlace): void {
   if (!since) return;
   write({ since, userId: getUserData()?.id, shown });
-  localStore.set(KEPT, JSON.stringify({ since, shown, launch: launch() }));
+  launchStore.set(KEPT, JSON.stringify({ since, shown }));
 }
 
 /** What the shell showed when the page ended; once, and only to the same user. */
 export function takeLostPlace(): ShownPlace | null {
   const { userId, shown } = lost ?? {};
   lost = null;
-  const kept = isFirst ? readTrace(localStore.get(KEPT)) : null;
+  const kept = isFirst ? readTrace(launchStore.get(KEPT)) : null;
   isFirst = false;
-  if (kept?.shown && kept.launch === launch() && Date.now() - (kept.since ?? 0) >= AT_ONCE_MS) return kept.shown;
+  if (kept?.shown && Date.now() - (kept.since ?? 0) >= AT_ONCE_MS) return kept.shown;
   return (userId === getUserData()?.id && shown) || null;
 }
