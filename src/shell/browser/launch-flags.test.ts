@@ -58,10 +58,13 @@ test("a sandboxed frame that never rests holds up neither the page nor another s
   }
 });
 
+const often = (act: string) => `setInterval(() => { for (let count = 0; count < 500; count++) { ${act} } }, 1)`;
 const TALK = `for (;;) { console.log("x".repeat(1000)); globalThis.reportError("x".repeat(1000)); }`;
 
 test.each([
   ["talks to the console", `new Worker(URL.createObjectURL(new Blob([\`${TALK}\`]))); setTimeout(() => { ${TALK} })`],
+  ["opens windows", often(`open("http://elsewhere.example/")`)],
+  ["hands the focus to the page and back", often("focus(); parent.focus()")],
   [
     "makes others that may not load",
     `setInterval(() => {

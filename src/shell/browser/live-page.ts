@@ -67,15 +67,22 @@ export class LoadError extends Error {
 const WITHOUT_DIRECT_CONNECTIONS = `for (const name of ["RTCPeerConnection", "webkitRTCPeerConnection"]) delete globalThis[name];`;
 
 /**
- * What frames and workers say to the console goes through the browser, which a loop without end would cut off from its host.
- * Nobody needs more of it than this.
+ * What frames and workers say to the console goes through the browser, and so does whatever else is named here. A loop without
+ * end would fill its memory and cut it off from its host. Nobody needs more of each than this.
  */
-const WITH_FEW_WORDS = `{
-  let left = 1000;
-  for (const [owner, name] of [...Object.keys(console).map((name) => [console, name]), [globalThis, "reportError"]]) {
-    const say = owner[name];
-    if (typeof say === "function") owner[name] = (...words) => (left-- > 0 ? say(...words) : undefined);
-  }
+const WITH_FEW_CALLS = `{
+  const { apply, construct } = Reflect;
+  const bound = (owner, names) => {
+    let left = 1000;
+    const handler = {
+      apply: (...given) => (left-- > 0 ? apply(...given) : undefined),
+      construct: (...given) => (left-- > 0 ? construct(...given) : {}),
+    };
+    for (const name of names) if (typeof owner[name] === "function") owner[name] = new Proxy(owner[name], handler);
+  };
+  bound(console, Object.keys(console));
+  for (const name of ["reportError", "open", "alert", "confirm", "prompt", "print", "focus", "BroadcastChannel"])
+    bound(globalThis, [name]);
 }`;
 
 /** For each frame. The browser stands still while one makes thousands of others, even of such as show nothing. */
@@ -245,7 +252,7 @@ export class LivePage {
     const files = "file:*";
     await Promise.all([
       this.holdChildren(worker),
-      worker.send("Runtime.evaluate", { expression: WITH_FEW_WORDS }),
+      worker.send("Runtime.evaluate", { expression: WITH_FEW_CALLS }),
       worker.send("Network.enable"),
       // Browsers know the one list or the other, by their age.
       worker.send("Network.setBlockedURLs", { urls: [files], urlPatterns: [{ urlPattern: files, block: true }] }),
@@ -274,7 +281,7 @@ export class LivePage {
       session.send("Page.enable"),
       session.send("Runtime.enable"),
       session.send("Page.addScriptToEvaluateOnNewDocument", {
-        source: WITHOUT_DIRECT_CONNECTIONS + (session === this.session ? "" : WITH_FEW_WORDS),
+        source: WITHOUT_DIRECT_CONNECTIONS + (session === this.session ? "" : WITH_FEW_CALLS),
         // A frame with a process of its own has its document by now.
         runImmediately: true,
       }),

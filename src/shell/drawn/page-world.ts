@@ -123,6 +123,7 @@ export interface PageWorld {
   readonly top: unknown;
   readonly location: { readonly protocol: string; readonly hash: string };
   stop(): void;
+  setTimeout(work: () => void): unknown;
   readonly document: {
     readonly activeElement: PageElement | null;
     readonly documentElement: PageElement;

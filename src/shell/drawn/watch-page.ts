@@ -47,8 +47,17 @@ export function watchPage(
   };
   new page.MutationObserver(listenAgain).observe(page.document, { childList: true });
 
-  for (const type of ["focus", "blur", "resize"]) on(type, () => tell(["window"]));
-  on("visibilitychange", () => tell(["window"]));
+  // Two frames can take the focus from each other without rest.
+  let isTelling = false;
+  const tellOfWindow = () => {
+    if (isTelling) return;
+    isTelling = true;
+    page.setTimeout(() => {
+      isTelling = false;
+      tell(["window"]);
+    });
+  };
+  for (const type of ["focus", "blur", "resize", "visibilitychange"]) on(type, tellOfWindow);
   if (isTop) tell(["window"]);
   // The browser then asks the shell before it closes the window. A window's first pages hold nothing to keep.
   const isFirst = protocol === "about:" || hash.includes(firstPageMark);

@@ -308,6 +308,27 @@ it("closes with Escape, but first what is open inside", async () => {
   expect(onClose).toHaveBeenCalledTimes(1);
 });
 
+it("puts aside with Escape what is being changed, and has it again", async () => {
+  held["comments"] = [comment("c1", { authorId: "usr_me" })];
+  held["plans"] = [{ id: "p1", title: "Move the pump", status: "pending" }];
+  open();
+  const editors = [
+    [/^Comments/, "Edit comment", "Comment"],
+    [/^Comments/, "No description — click to add.", "Description"],
+    ["Approvals", "Reject…", "Reason"],
+  ] as const;
+  for (const [tab, opener, label] of editors) {
+    fireEvent.click(screen.getByRole("tab", { name: tab }));
+    await press(opener);
+    fireEvent.change(screen.getByLabelText(label), { target: { value: `My ${label}` } });
+    fireEvent.keyDown(window, { key: "Escape" });
+    expect(screen.queryByLabelText(label)).toBeNull();
+    await press(opener);
+    expect(screen.getByLabelText(label)).toHaveProperty("value", `My ${label}`);
+    await press("Cancel");
+  }
+});
+
 it("tries once more with the agent that failed, whatever is being answered, and edits only one's own words", async () => {
   const failed = "**@Solder** couldn't complete this: it hit an error.";
   held["comments"] = [

@@ -67,7 +67,6 @@ function OpenPlan({ plan, actions, isRejecting, onReject }: OpenPlanProps) {
   const [reason, setReason, endReason] = useKeptText(reasonAgainst(id));
   const [wasRejecting, setWasRejecting] = useState(reason !== "");
   const close = () => {
-    setReason("");
     setWasRejecting(false);
     onReject(false);
   };
@@ -132,7 +131,13 @@ function RejectForm({ planId, actions, reason, setReason, endReason, onClose }: 
         <Button kind="danger" {...reject} disabled={reject.disabled || !reason.trim()}>
           Reject plan
         </Button>
-        <Button kind="quiet" onClick={onClose}>
+        <Button
+          kind="quiet"
+          onClick={() => {
+            setReason("");
+            onClose();
+          }}
+        >
           Cancel
         </Button>
       </div>

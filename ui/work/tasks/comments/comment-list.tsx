@@ -22,6 +22,7 @@ export function TaskCommentList({ taskId, comments, sending, readOnly = false }:
   const { fields: edited, change: write, clear } = useKeptTexts(`comment:${taskId}`, NOTHING);
   /** A change that was begun before a look elsewhere takes no focus. */
   const [openedId, setOpened] = useState("");
+  const [isAside, setAside] = useState(false);
   const writes = useWrites();
   const list = comments.value ?? [];
   const spent = useSpentBefore(comments.value);
@@ -69,7 +70,7 @@ export function TaskCommentList({ taskId, comments, sending, readOnly = false }:
           comment={comment}
           spent={spent.get(comment)}
           editing={
-            !readOnly && edited.id === id
+            !readOnly && !isAside && edited.id === id
               ? {
                   text: edited.text,
                   takesFocus: openedId === id,
@@ -77,6 +78,7 @@ export function TaskCommentList({ taskId, comments, sending, readOnly = false }:
                   onChange: (text) => write({ text }),
                   onSave: save,
                   onCancel: () => write(NOTHING),
+                  onPutAside: () => setAside(true),
                 }
               : undefined
           }
@@ -84,7 +86,8 @@ export function TaskCommentList({ taskId, comments, sending, readOnly = false }:
           onEdit={
             isOwn
               ? () => {
-                  write({ id, text: content });
+                  if (edited.id !== id) write({ id, text: content });
+                  setAside(false);
                   setOpened(id);
                 }
               : undefined

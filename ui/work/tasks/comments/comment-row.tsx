@@ -23,6 +23,8 @@ export interface CommentEditing {
   onChange: (text: string) => void;
   onSave: () => void;
   onCancel: () => void;
+  /** What was written stays for the next time. */
+  onPutAside: () => void;
 }
 
 export interface CommentRowProps {
@@ -45,7 +47,7 @@ export function CommentRow(props: CommentRowProps) {
   const isAgent = authorType === "agent";
   const isReply = comment.parentId !== null;
   const Face = isAgent ? AgentRing : Avatar;
-  useEscape(editing !== undefined, () => editing?.onCancel());
+  useEscape(editing !== undefined, () => editing?.onPutAside());
   return (
     <article className={isReply ? "msg task-reply" : "msg"} aria-label={`Comment by ${name}`}>
       <Face

@@ -18,8 +18,10 @@ export interface TaskDescriptionProps {
 export function TaskDescription({ taskId, text, readOnly, onSave }: TaskDescriptionProps) {
   const [written, keepWritten] = useKeptText(`description:${taskId}`);
   const [typed, setTyped] = useState<string | null>(null);
+  /** Escape puts aside what is written. */
+  const [isAside, setAside] = useState(false);
   // A long description is here, and may be changed, only after its beginning.
-  const draft = typed ?? (readOnly ? null : written || null);
+  const draft = isAside ? null : (typed ?? (readOnly ? null : written || null));
   /** The text that the draft began with. */
   const [start, setStart] = useKeptText(`description-before:${taskId}`);
   const [isSaving, setSaving] = useState(false);
@@ -29,7 +31,7 @@ export function TaskDescription({ taskId, text, readOnly, onSave }: TaskDescript
     if (next === null) setStart("");
   };
   const latest = useLatest(draft);
-  useEscape(draft !== null, () => write(null));
+  useEscape(draft !== null, () => setAside(true));
   const isClash = draft !== null && text !== start && !isSaving;
   const acts = useRef<HTMLDivElement>(null);
   // What is said of a clash would push them out of sight.
@@ -71,8 +73,9 @@ export function TaskDescription({ taskId, text, readOnly, onSave }: TaskDescript
     );
   }
   const edit = () => {
-    setStart(text);
-    setTyped(text);
+    setAside(false);
+    if (!written) setStart(text);
+    setTyped(written || text);
   };
   if (!text.trim())
     return (
