@@ -464,3 +464,24 @@ test("a notification is never dated before the last one: pages would take it for
   ]);
   expect(told[0].createdAt > told[1].createdAt).toBe(true);
 });
+
+test("whoever fills the room for their forms leaves that of the others, and everybody sees all", async () => {
+  const engine = await openSample();
+  const [jonas, ines] = [await signIn(engine, "Jonas"), await signIn(engine, "Ines")];
+  const shown = async () => (await boards(ines, "GET", "/forms")).body.data.length;
+  const before = await shown();
+  const questions = (count: number) =>
+    Array.from({ length: count }, (_, id) => ({
+      id: `${id}`,
+      type: "text",
+      label: "a",
+      description: "a".repeat(5000),
+    }));
+  const add = async (person: TestClient, count: number) =>
+    (await boards(person, "POST", "/forms", { name: "Beds", fields: questions(count) })).status;
+  const statuses: number[] = [];
+  while (statuses.length < 20 && !statuses.includes(413)) statuses.push(await add(jonas, 200));
+  expect(statuses).toContain(413);
+  expect(await add(ines, 100)).toBe(200);
+  expect((await shown()) - before).toBe(statuses.length);
+});

@@ -21,9 +21,8 @@ const fileName = z
   )
   .pipe(z.string().min(1).max(255).regex(/[^.]/));
 
-/** Somebody's larger files are read one by one. */
-const longestAtOnce = 256 * 1024;
-const longestPiece = 128 * 1024;
+/** Somebody's files that are longer are read one by one. */
+const longestPiece = 256 * 1024;
 
 const size = z.number().int().min(1).max(100_000).nullish().catch(null);
 
@@ -83,20 +82,19 @@ export function registerFiles(api: Api, engine: Engine): void {
 
   /** Once in memory for all who are reading it: a whole channel opens the same pictures in one moment. */
   const beingRead = new Map<string, WeakRef<Buffer>>();
-  const contentOf = (id: string): Buffer | undefined => {
-    const known = beingRead.get(id)?.deref();
-    if (known) return known;
-    for (const [other, content] of beingRead) if (!content.deref()) beingRead.delete(other);
-    const content = store.get<{ content: Buffer }>("SELECT content FROM attachments WHERE id = ?", id)?.content;
-    if (content) beingRead.set(id, new WeakRef(content));
-    return content;
-  };
-
-  /** A copy, as a part of the whole would keep all of it. */
+  const forgetting = new FinalizationRegistry<string>((place) => {
+    if (!beingRead.get(place)?.deref()) beingRead.delete(place);
+  });
   const pieceOf = (id: string, at: number): Buffer => {
-    const content = contentOf(id);
-    if (!content) throw new Error("The file was deleted while somebody read it.");
-    return Buffer.from(content.subarray(at, at + longestPiece));
+    const place = `${id} ${at}`;
+    const known = beingRead.get(place)?.deref();
+    if (known) return known;
+    const read = "SELECT coalesce(substr(content, ?, ?), x'') AS piece FROM attachments WHERE id = ?";
+    const piece = store.get<{ piece: Buffer }>(read, at + 1, longestPiece, id)?.piece;
+    if (!piece) throw new Error("The file was deleted while somebody read it.");
+    beingRead.set(place, new WeakRef(piece));
+    forgetting.register(piece, place);
+    return piece;
   };
   /** Whole, those that somebody asks for and never reads would fill the memory. */
   function* piecesOf(id: string, length: number) {
@@ -109,7 +107,7 @@ export function registerFiles(api: Api, engine: Engine): void {
         "SELECT uploader_id, file_size FROM attachments WHERE id = ?",
         params.id,
       ) ?? {};
-    if (file_size > longestAtOnce) await engine.line.next(`files of ${uploader_id}`);
+    if (file_size > longestPiece) await engine.line.next(`files of ${uploader_id}`);
     const file = store.get<{ id: string; file_name: string; file_type: string }>(
       `SELECT a.id, a.file_name, a.file_type FROM attachments a
        JOIN channels c ON c.id = a.channel_id AND c.status <> 'deleted' WHERE a.id = ?`,
@@ -128,7 +126,11 @@ export function registerFiles(api: Api, engine: Engine): void {
         "Content-Security-Policy": "default-src 'none'; sandbox",
         "Cache-Control": "private, max-age=86400",
       })
-      .send(file_size > longestAtOnce ? Readable.from(piecesOf(file.id, file_size)) : contentOf(file.id));
+      .send(
+        file_size > longestPiece
+          ? Readable.from(piecesOf(file.id, file_size), { objectMode: false, highWaterMark: longestPiece })
+          : pieceOf(file.id, 0),
+      );
   });
 
   api.user("GET /api/channels/:slug/files", ({ person, params }) => ({

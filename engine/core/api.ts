@@ -138,7 +138,7 @@ const askedOf = (request: FastifyRequest): Asked => ({
 });
 
 /** In bytes: what one of them may have on its way, so that it cuts off no other. */
-const mostOnTheirWay = { ofPerson: 32 * 1024 * 1024, ofProgram: 16 * 1024 * 1024 };
+const mostOnTheirWay = { ofPerson: 32 * 1024 * 1024, ofProgram: 4 * 1024 * 1024 };
 const longestStandstill = 60_000;
 /** What has come of one of them and waits to be dealt with, with all the values that it holds. */
 const mostRead = 128 * 1024 * 1024;

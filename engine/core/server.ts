@@ -2,7 +2,7 @@ import { constants as cryptoConstants } from "node:crypto";
 import { createServer, type IncomingMessage, type RequestListener, type Server } from "node:http";
 import { createServer as createSecureServer } from "node:https";
 import type { Socket } from "node:net";
-import type { Duplex } from "node:stream";
+import { type Duplex, Readable } from "node:stream";
 import { promisify } from "node:util";
 import { constants, gzip } from "node:zlib";
 import Fastify, { type FastifyInstance, type FastifyReply, type FastifyRequest } from "fastify";
@@ -75,7 +75,7 @@ interface UnderWay {
  * Bytes that may be on their way at once: answers, with room for the largest files of a hundred slow readers, and bodies
  * of strangers and of programs, which come in at one go. Apart from each other, as anybody can fill the second.
  */
-const usuallyUnderWay = { answers: 512 * 1024 * 1024, bodies: 32 * 1024 * 1024, programs: 256 * 1024 * 1024 };
+const usuallyUnderWay = { answers: 512 * 1024 * 1024, bodies: 32 * 1024 * 1024, programs: 64 * 1024 * 1024 };
 
 /** As they come in: thousands of them fill the memory before anybody reads the body. */
 function refuseCrumbs(request: IncomingMessage): void {
@@ -114,9 +114,15 @@ const roomOfStream = 2 * 1024 * 1024;
 
 export function roomOfAnswer(socket: Socket, payload: unknown): number {
   if (!payload) return 0;
-  const length = typeof payload === "string" || Buffer.isBuffer(payload) ? payload.length : roomOfStream;
+  const lengthOf = () => {
+    if (typeof payload === "string" || Buffer.isBuffer(payload)) return payload.length;
+    // One of bytes tells how much it reads ahead.
+    return payload instanceof Readable && !payload.readableObjectMode
+      ? 2 * payload.readableHighWaterMark
+      : roomOfStream;
+  };
   // On an encrypted connection it lies there a second time.
-  return "encrypted" in socket ? 2 * length : length;
+  return "encrypted" in socket ? 2 * lengthOf() : lengthOf();
 }
 
 /** An answer from this many characters on is sent compressed: long lists repeat their field names in every row. */

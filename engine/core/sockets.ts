@@ -18,7 +18,7 @@ const longestAddress = 2000;
 /** Room for the longest message, however its characters are written. */
 const largestFrame = 1024 * 1024;
 /** What all unfinished frames may hold together, of which short ones don't count. */
-const mostUnfinished = 128 * 1024 * 1024;
+const mostUnfinished = 32 * 1024 * 1024;
 const shortFrame = 64 * 1024;
 /** In bytes: what all sockets together may bring in one turn of the loop is the longest message of two people. */
 const reading = new ReadingTurns(2 * largestFrame);
