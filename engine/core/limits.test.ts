@@ -183,12 +183,12 @@ test("whoever asks for many things in one moment does not keep the others waitin
   const [bo, cy] = await Promise.all([signIn(engine, "Bo"), signIn(engine, "Cy")]);
   let answers = "";
   const given = () => answers.split("HTTP/1.1 200").length - 1;
-  const most = 500;
-  for (let begun = 0; begun < most; begun += 10) {
+  const most = 510;
+  for (let begun = 0; begun < most; begun += 3) {
     const raw = connect(Number(new URL(engine.url).port), "127.0.0.1");
     onTestFinished(() => void raw.destroy());
     raw.on("data", (data) => (answers += String(data)));
-    raw.write(`GET /api/channels HTTP/1.1\r\nHost: a\r\nAuthorization: Bearer ${bo.token}\r\n\r\n`.repeat(10));
+    raw.write(`GET /api/channels HTTP/1.1\r\nHost: a\r\nAuthorization: Bearer ${bo.token}\r\n\r\n`.repeat(3));
   }
   await vi.waitFor(() => expect(given()).toBeGreaterThan(0), { interval: 1 });
   expect((await cy.get("/api/channels")).status).toBe(200);

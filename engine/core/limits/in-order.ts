@@ -10,7 +10,7 @@ const roomOfEach = 32 * 1024;
 const sentAhead = new SlowConnections(most);
 
 /** Whoever sends more ahead on one connection is no browser, and to read each takes longer than to send it. */
-const mostAhead = 10;
+const mostAhead = 2;
 
 /** So many requests begin in one turn of the loop, in which only one new connection is let in. */
 const mostInTurn = 10;
