@@ -67,6 +67,13 @@ const BUSY_MS = 500;
 
 const INLINE_DOCUMENTS = ["data:", "blob:"];
 
+/** How much of the first lies in the second. */
+function partWithin({ x, y, width, height }: Rect, area: Rect): number {
+  const shared = (from: number, length: number, start: number, room: number) =>
+    Math.max(0, Math.min(from + length, start + room) - Math.max(from, start)) / length;
+  return shared(x, width, area.x, area.width) * shared(y, height, area.y, area.height);
+}
+
 export class DesktopWindow implements ShellWindow {
   readonly kind: WindowOptions["kind"];
   readonly page: DesktopPage;
@@ -213,6 +220,8 @@ export class DesktopWindow implements ShellWindow {
     const { isHeadless } = this.around.browser;
     const { state, place } = (await this.opened?.frame.look()) ?? {};
     if (!place || this.isGone) return;
+    // Its screen may have been unplugged. On the same one its user may let it hang over the edge.
+    const isLost = !isDeepStrictEqual(workArea, this.workArea) && partWithin(place, workArea) < 0.5;
     const isNew = !this.workArea;
     this.workArea = workArea;
     if (state === "normal") this.place = place;
@@ -226,7 +235,7 @@ export class DesktopWindow implements ShellWindow {
     }
     this.setFocus(hasFocus && this.isShown);
     if (state !== "normal") return;
-    if (isNew && !isHeadless) this.fitScreen(place, workArea);
+    if ((isNew || isLost) && !isHeadless) this.fitScreen(place, workArea);
     else this.keepMinimum(place);
   }
 

@@ -98,6 +98,22 @@ test.runIf(hasScreen)("a window that is larger than the screen opens within it",
   });
 });
 
+test.runIf(hasScreen)("a window whose screen was unplugged comes onto the one that is left", async () => {
+  const main = await desk.open(desk.page("main.html", "main"));
+  const at = (x: number) => eventually(async () => expect((await placeOf(main))[1]).toBe(x));
+  const report = () => inPage(main, "dispatchEvent(new Event('resize'))");
+  main.setBounds({ x: 1500, y: 0 });
+  await at(1500);
+  await report();
+  await delay(500);
+  // Its user has put it there.
+  await at(1500);
+  const screen = { width: 0, height: 0, deviceScaleFactor: 0, mobile: false, screenWidth: 1400, screenHeight: 900 };
+  await sessionOf(main).send("Emulation.setDeviceMetricsOverride", screen);
+  await report();
+  await at(500);
+});
+
 test.runIf(hasScreen)("no warning of the browser's takes room above a page", async () => {
   const main = await desk.open(desk.page("main.html", "main"));
   await delay(1000);

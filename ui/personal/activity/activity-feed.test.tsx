@@ -8,6 +8,7 @@ const engine = await startFakeEngine();
 Reflect.set(globalThis, ENGINE_URL_GLOBAL, engine.url);
 const { setUserData } = await import("../../core/session");
 const { ActivityFeed } = await import("./activity-feed");
+const { storeActorFilter } = await import("./actor-filter");
 const { leaveActivityPlace } = await import("./activity-place");
 afterAll(engine.stop);
 
@@ -103,6 +104,23 @@ it("counts as read what arrives while its reader looks, and not what arrives beh
   window.dispatchEvent(new Event("focus"));
   await waitFor(() => expect(asked("mark-read")).toBe(2));
   focus.mockRestore();
+});
+
+it("doesn't count a mention as read that its filter hides", async () => {
+  const byActor = { person: { unread: 1, byCategory: { mentions: 1 } } };
+  answerWith({
+    "me/activity": { json: { activities: [row("a", { mentioned_user_ids: ["u1"] })] } },
+    "GET /api/channels/me/activity/unread": { json: { ...SUMMARY, actorFilter: "all", byActor } },
+  });
+  storeActorFilter("u1", "app");
+  render(<ActivityFeed channelSlug="__personal__" isPersonal skin="new" />);
+  const everybody = await screen.findByRole("button", { name: /^All/ });
+  window.dispatchEvent(new Event("focus"));
+  await waitFor(() => expect(asked("activity/unread")).toBe(2));
+  expect(asked("mark-read")).toBe(0);
+  await userEvent.click(everybody);
+  await waitFor(() => expect(asked("mark-read")).toBe(1));
+  storeActorFilter("u1", "all");
 });
 
 it("marks nothing as read while it does not know what was new", async () => {

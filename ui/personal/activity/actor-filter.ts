@@ -86,6 +86,12 @@ export function unreadForActorFilter(
   return { unread: counts?.unread ?? 0, byCategory: counts?.byCategory ?? NO_COUNTS };
 }
 
+/** Whether somebody has mentioned the user where the filter hides it: that must not count as read. */
+export const hidesMention = (summary: ActivityUnreadSummary | null, filter: ActorFilter): boolean =>
+  (filter === "agent" || filter === "app") &&
+  actorFilterSupported(summary) &&
+  (summary?.byActor?.person?.byCategory?.mentions ?? 0) > 0;
+
 export const activityUnreadForActorFilter = (
   summary: ActivityUnreadSummary | null | undefined,
   userId: string | undefined,

@@ -12,6 +12,7 @@ import {
   actorFilterSupported,
   actorQueryParam,
   clearUnreadSummary,
+  hidesMention,
   matchesActorFilter,
   parseUnreadSummary,
   readActorFilter,
@@ -32,6 +33,9 @@ export interface ActivityFeedOptions {
 
 const fetchPage = (path: string, offset: number, signal?: AbortSignal) =>
   requestJson(path.replace("offset=0", `offset=${offset}`), { signal, parse: parseActivityPage });
+
+const fetchUnread = (base: string, signal?: AbortSignal) =>
+  requestJson(`${base}/unread`, { signal, parse: parseUnreadSummary });
 
 const tellRead = () => window.dispatchEvent(new CustomEvent(ACTIVITY_READ_EVENT));
 
@@ -81,9 +85,13 @@ export function useActivityFeed({ channelSlug, isPersonal, initialTab = "all", n
     if (!watermark || !document.hasFocus() || top === readTo.current) return;
     // It came before its reader's eyes: the rail would count it until they open the activity anew.
     readTo.current = top;
-    await requestJson(`${base}/mark-read`, { method: "POST" }).then(tellRead, () => {
+    try {
+      if (actor !== "all" && hidesMention(await fetchUnread(base), actor)) return;
+      await requestJson(`${base}/mark-read`, { method: "POST" });
+      tellRead();
+    } catch {
       readTo.current = undefined;
-    });
+    }
   };
   useVisibleInterval(() => void lookAgain(), EVERY_MS, isPersonal);
   useWindowEvents({ focus: () => isPersonal && void lookAgain() });
@@ -97,18 +105,21 @@ export function useActivityFeed({ channelSlug, isPersonal, initialTab = "all", n
         if (!signal.aborted && typeof unread === "number") setChannelUnread(unread);
         return;
       }
-      const answer = await requestJson(`${base}/unread`, { signal, parse: parseUnreadSummary });
+      const answer = await fetchUnread(base, signal);
       if (signal.aborted) return;
       setSummary(answer);
       setWatermark(answer.lastReadAt ?? BEFORE_ALL);
-      // Only now: what was not counted as new must not count as read.
-      await requestJson(`${base}/mark-read`, { method: "POST" });
-      tellRead();
     };
     // Without the counts the list itself is still worth showing.
     open().catch(() => undefined);
     return () => leave.abort();
   }, [isPersonal, base]);
+
+  // What was not counted as new must not count as read.
+  const isSeen = summary !== null && !hidesMention(summary, actor);
+  useEffect(() => {
+    if (isSeen) requestJson(`${base}/mark-read`, { method: "POST" }).then(tellRead, () => undefined);
+  }, [isSeen, base]);
 
   useEffect(() => {
     if (!newActivities?.length) return;

@@ -1,16 +1,23 @@
+import { windowStore } from "@core";
 import type { UiMode } from "@shared/bridge";
 import { useState } from "react";
 import { FlowEditorPage } from "./editor/page/flow-editor-page";
 import { WorkflowsPage } from "./list/workflows-page";
 
-/** The workflows in a shell: their list, and the one that is edited in its place. */
+const OPEN_FLOW = "qor:openFlow";
+
+/** The workflows in a shell: their list, or the one that is edited, also after a look elsewhere and after F5. */
 export function WorkflowsHost({ skin = "classic" }: { skin?: UiMode }) {
-  const [flowId, setFlowId] = useState<string | null>(null);
+  const [flowId, setFlowId] = useState(() => windowStore.get(OPEN_FLOW));
   const [lastId, setLastId] = useState<string | null>(null);
-  if (flowId === null) return <WorkflowsPage skin={skin} onOpen={setFlowId} lastId={lastId} />;
+  const open = (id: string | null) => {
+    windowStore.set(OPEN_FLOW, id);
+    setFlowId(id);
+  };
+  if (flowId === null) return <WorkflowsPage skin={skin} onOpen={open} lastId={lastId} />;
   const goBack = () => {
     setLastId(flowId);
-    setFlowId(null);
+    open(null);
   };
   return <FlowEditorPage skin={skin} flowId={flowId} onBack={goBack} />;
 }

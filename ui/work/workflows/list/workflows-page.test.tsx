@@ -10,6 +10,7 @@ vi.stubGlobal("qorEngineUrl", engine.url);
 afterAll(engine.stop);
 const { clearUserAuth, localStore, setUserData } = await import("@core");
 const { WorkflowsPage } = await import("./workflows-page");
+const { WorkflowsHost } = await import("../workflows-host");
 
 const admin: UserData = { id: "u", name: "Ada", email: "a@b.example", role: "admin" };
 const frost = { id: "f/1", name: "Frost night", status: "draft", nodes: '[{"id":"a"},{"id":"b"}]' };
@@ -59,6 +60,26 @@ it("shows the flows of the chosen agent, and none of another's in place of a ref
   expect((await screen.findByRole("alert")).textContent).toContain("HTTP 500");
   expect(screen.queryByRole("listitem")).toBeNull();
   expect(localStore.get("qor.workflows.filterAgent")).toBe("so");
+});
+
+it("comes back to the flow that is edited, until its editor is left", async () => {
+  answers["GET /api/admin/flows/f%2F1"] = { json: { flow: frost } };
+  const shell = () =>
+    render(
+      <MemoryRouter>
+        <WorkflowsHost skin="new" />
+      </MemoryRouter>,
+    );
+  shell();
+  await press("Frost night", "Edit");
+  await screen.findByRole("button", { name: "Edit Flow" });
+  cleanup();
+  shell();
+  await userEvent.click(await screen.findByRole("button", { name: "Edit Flow" }));
+  await row("Frost night");
+  cleanup();
+  shell();
+  await row("Frost night");
 });
 
 it("doesn't take refused agents for a workspace without workflows", async () => {
