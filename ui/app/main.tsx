@@ -8,6 +8,7 @@ import {
   markFirstPaint,
   restCaret,
   runWhenVisibleAfter,
+  writeOnFramePress,
 } from "@core";
 import { createRoot } from "react-dom/client";
 import { limitMediaToEngine } from "./root/media-policy";
@@ -26,6 +27,7 @@ const SETTLED_MS = 1000;
 limitMediaToEngine();
 refuseHugePictures();
 restCaret();
+writeOnFramePress();
 if (!IS_POPOVER_WINDOW) moveMessageAnchorToPending();
 themeModeMirror();
 // A chat beside a tool stays open while its user chooses other colours in the main window.

@@ -19,3 +19,19 @@ export const thenWriteOn =
     writeOn(document.activeElement);
     act(...given);
   };
+
+/** The frame around a message box is part of it to whoever presses there. */
+export function writeOnFramePress(): void {
+  document.addEventListener("mousedown", (event) => {
+    const { target, button } = event;
+    if (button !== 0 || !(target instanceof Element)) return;
+    const frame = target.closest(".composer");
+    const box = frame?.querySelector<HTMLElement>("textarea:enabled");
+    if (!box) return;
+    const control = target.closest("button, a, input, textarea, img, [role]");
+    if (control && frame?.contains(control)) return;
+    // It would take the focus away again.
+    event.preventDefault();
+    box.focus({ preventScroll: true });
+  });
+}
