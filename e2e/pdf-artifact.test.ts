@@ -43,6 +43,16 @@ endstream endobj
 trailer`,
   );
 
+/** A byte, and half a gigabyte once it is painted. */
+const picture = (id: number) => `${id} 0 obj <</Type /XObject /Subtype /Image /Width 12000 /Height 12000
+  /BitsPerComponent 8 /ColorSpace /DeviceRGB /Filter /ASCIIHexDecode /Length 3>> stream
+00>
+endstream endobj
+`;
+const PICTURES = DOCUMENT.replaceAll("/Contents 5 0 R", "/Contents 5 0 R /Resources <</XObject <</A 7 0 R /B 8 0 R>>>>")
+  .replace("<</Length 18>> stream\n0 0 200 100 re f\n", "<</Length 12>> stream\n/A Do /B Do\n")
+  .replace("trailer", `${picture(7)}${picture(8)}trailer`);
+
 const LOCKED = DOCUMENT.replace(
   "/Root 1 0 R",
   `/Root 1 0 R /ID [<00> <00>] /Encrypt <</Filter /Standard /V 1 /R 2 /P -4 /O (${"o".repeat(32)}) /U (${"u".repeat(32)})>>`,
@@ -68,6 +78,7 @@ beforeAll(async () => {
   store.artifacts.add({ ...file, id: "art_two_pages", title: "Readings", content: Buffer.from(DOCUMENT) });
   store.artifacts.add({ ...file, id: "art_endless", title: "Endless", content: Buffer.from(ENDLESS) });
   store.artifacts.add({ ...file, id: "art_crowded", title: "Crowded", content: Buffer.from(CROWDED) });
+  store.artifacts.add({ ...file, id: "art_pictures", title: "Pictures", content: Buffer.from(PICTURES) });
   store.artifacts.add({ ...file, id: "art_locked", title: "Locked", content: Buffer.from(LOCKED) });
   store.artifacts.add({ ...file, id: "art_damaged", title: "Damaged", content: Buffer.from("%PDF-1.4 and no more") });
   store.artifacts.add({ ...file, kind: "json", id: "art_json", title: "Settings", content: Buffer.from(SETTINGS) });
@@ -172,6 +183,11 @@ test("of a million pages only those exist that can be seen, also further down", 
   const drawn = await page.$$eval(".pdf-page", (pages) => pages.length);
   expect(drawn).toBeGreaterThan(0);
   expect(drawn).toBeLessThan(20);
+});
+
+test("a page of some bytes that would take all memory once it is painted isn't", async () => {
+  await open("art_pictures");
+  await seesText(client.page, "Page 1 cannot be shown.");
 });
 
 test("a page that is never done leaves the window free, and the next document is drawn", async () => {

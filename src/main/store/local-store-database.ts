@@ -89,7 +89,12 @@ export function initDb({ folder, keychain } = usualPlace(), isAlone = false): Da
     if (isAlone) db.pragma("locking_mode = EXCLUSIVE");
     const state = db.pragma("quick_check(1)", { simple: true });
     if (state !== "ok") throw new Database.SqliteError(String(state), "SQLITE_CORRUPT");
-    db.pragma("journal_mode = WAL");
+    try {
+      db.pragma("journal_mode = WAL");
+    } catch (error) {
+      // A new file can't even be begun: all is in memory, until there is room.
+      if (!isAlone || diskTrouble(error) !== "full") throw error;
+    }
     db.pragma("foreign_keys = ON");
     // A credential that was deleted or encrypted anew would otherwise stay readable in the file's free space.
     db.pragma("secure_delete = ON");

@@ -324,6 +324,24 @@ it.each([
   expect([store.getOfflineQueue().length, kept()]).toEqual([1, pictures]);
 });
 
+it("begins in memory on a disk without room for a new file, which it then writes", () => {
+  const { pragma } = Database.prototype;
+  const opening = vi.spyOn(Database.prototype, "pragma").mockImplementation(function (this: Database.Database, source) {
+    if (source !== "journal_mode = WAL") return pragma.call(this, source, { simple: true });
+    pragma.call(this, "max_page_count = 1");
+    throw new Database.SqliteError("database or disk is full", "SQLITE_FULL");
+  });
+  open();
+  opening.mockRestore();
+  store.setAuth("user_data", JSON.stringify({ id: "ada" }));
+  store.queueMessage("m1", "lab", "Hello");
+  expect(store.isOnlyInMemory()).toBe(true);
+  store.getDb().pragma("max_page_count = 100000");
+  store.writeKept();
+  reopen();
+  expect(store.getOfflineQueue().map(({ id }) => id)).toEqual(["m1"]);
+});
+
 it("keeps no more texts than a disk can bear, and still changes those that it has", () => {
   open();
   store.setAuth("user_data", JSON.stringify({ id: "ada" }));

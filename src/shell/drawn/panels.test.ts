@@ -474,8 +474,20 @@ test("saves under a chosen name and asks before it replaces a file", async () =>
   await sessionOf(window).send("Input.insertText", { text: "new" });
   await pressUntil(window, "Enter", async () => expect(await hasPanel()).toBe(false));
   expect(await saved).toBe(join(folder, "new.png"));
-  expect(await inPage(window, `document.querySelector("body > button").remove(); asks`)).toBe(0);
+  expect(await inPage(window, "[document.activeElement.tagName, asks].join()")).toBe("BUTTON,0");
+  await inPage(window, `document.querySelector("body > button").remove()`);
   expect(readdirSync(folder).sort()).toEqual(["image.png", "inner"]);
+});
+
+test("a right click into the field of a dialog brings no menu in its place", async () => {
+  const saved = desk.shell.showSaveDialog({ defaultPath: join(desk.folder, "new.txt"), filters: [] }, window);
+  await panelShown();
+  const { x, y } = await lookOf("Name", "textbox");
+  await click(window, x, y, "right");
+  await delay(100);
+  expect(targets).toEqual([]);
+  await press(window, "Escape");
+  expect(await saved).toBeNull();
 });
 
 test("a folder with very many files doesn't keep the page still, and each can be named", async () => {

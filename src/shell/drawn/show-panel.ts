@@ -197,6 +197,11 @@ export function showPanel(page: PageWorld, panel: Panel, onKey: OnKey): Promise<
       event.preventDefault();
       cancel();
     });
+    on("contextmenu", (event) => {
+      // A menu for what stands here would take the panel's place.
+      event.preventDefault();
+      if (panel.menuAt) cancel();
+    });
     on("keydown", (event) => {
       event.stopPropagation();
       isHeld = event.repeat;
@@ -216,10 +221,6 @@ export function showPanel(page: PageWorld, panel: Panel, onKey: OnKey): Promise<
       menu.style.setProperty("left", place(panel.menuAt.x, menu.offsetWidth, page.innerWidth));
       menu.style.setProperty("top", place(panel.menuAt.y, menu.offsetHeight, page.innerHeight));
       page.addEventListener("blur", () => host.isConnected && cancel());
-      on("contextmenu", (event) => {
-        event.preventDefault();
-        cancel();
-      });
       // The open submenu is the one that holds the focus.
       on("pointerover", ({ target }) => target?.closest("button")?.focus());
     }

@@ -11,13 +11,17 @@ declare global {
   var pdfjsWorker: { WorkerMessageHandler: { initializeFromPort(port: MessagePort): void } };
 }
 
-/** About what a message takes in memory. */
+/** In bytes for each point of what is painted. */
+const DEPTH = 4;
+
+/** About what a message takes in memory. A picture can be a byte here, and half a gigabyte once it is painted. */
 function sizeOf(value: unknown): number {
   if (ArrayBuffer.isView(value) || value instanceof ArrayBuffer) return value.byteLength;
   if (typeof value !== "object" || value === null) return 8;
   let size = 16;
   for (const part of Object.values(value)) size += sizeOf(part);
-  return size;
+  const isPicture = "data" in value && "width" in value && "height" in value;
+  return isPicture ? Math.max(size, Number(value.width) * Number(value.height) * DEPTH || 0) : size;
 }
 
 let size = 0;

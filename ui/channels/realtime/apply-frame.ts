@@ -91,7 +91,12 @@ export function applyFrame(state: ChannelSocketState, frame: ChannelLiveFrame, n
       const messages = thread
         ? changeMessage(state.messages, thread.id, (root) => ({ ...root, ...thread }))
         : state.messages;
-      return withoutMessages({ ...state, messages }, [frame.messageId]);
+      const deleted = state.messages.find(({ id, serverId = id }) => serverId === frame.messageId);
+      return {
+        ...withoutMessages({ ...state, messages }, [frame.messageId]),
+        // An older message may have been pinned, too.
+        ...((!deleted || deleted.isPinned) && { pinsVersion: state.pinsVersion + 1 }),
+      };
     }
     case "reaction_update": {
       const { messageId, reactions } = frame;

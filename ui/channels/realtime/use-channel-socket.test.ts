@@ -665,11 +665,13 @@ it("counts the replies that are left when one is deleted, and those that were mi
   expect(root()).toMatchObject({ replyCount: 2, replyAuthors: ["Ines", "Otto"] });
 });
 
-it("shows a pin that was set in another window", () => {
+it("shows a pin that was set in another window, and reads the pins anew when its message is deleted", () => {
   const channel = openChannel();
   channel.frame("message", stored("m1"));
   channel.frame("pins_changed", { messageId: "m1", isPinned: true });
   expect(channel.result.current).toMatchObject({ pinsVersion: 1, messages: [{ isPinned: true }] });
+  channel.frame("message_deleted", { messageId: "m1" });
+  expect(channel.result.current.pinsVersion).toBe(2);
 });
 
 it("leaves frames of other channels alone and tells the user's own changes apart", () => {

@@ -64,7 +64,8 @@ export class BusWriter {
     else if (kind === "x" || kind === "t") this.number(8, (bytes) => bytes.writeBigInt64LE(BigInt(Number(value))));
     else if (kind === "d") this.number(8, (bytes) => bytes.writeDoubleLE(Number(value)));
     else if (kind === "s" || kind === "o") {
-      const text = Buffer.from(String(value));
+      // The bus ends the connection of a program that has one within a text.
+      const text = Buffer.from(String(value).replaceAll("\0", ""));
       this.uint32(text.length);
       this.push(Buffer.concat([text, Buffer.alloc(1)]));
     } else if (kind === "g") {

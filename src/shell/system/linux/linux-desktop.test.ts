@@ -116,7 +116,7 @@ test.runIf(hasBus)(
   "a notification replaces the one of its tag, carries no markup, and a click reaches the host",
   async () => {
     const onClick = vi.fn();
-    desktop.notify({ title: "Almanac", body: "<b>frost</b> & ice", tag: "channel-a", onClick });
+    desktop.notify({ title: "Alma\0nac", body: "<b>frost</b> & ice", tag: "channel-a", onClick });
     await eventually(() => expect(shown).toHaveLength(1));
     desktop.notify({ title: "Almanac", body: "more", tag: "channel-a", timeout: "never", onClick });
     await eventually(() => expect(shown).toHaveLength(2));
