@@ -1,6 +1,6 @@
 import { recordsOf } from "../core/records";
 import type { Store } from "../core/store";
-import type { FlowBody } from "./flow";
+import { type FlowBody, hashOf } from "./flow";
 import type { Progress } from "./progress";
 
 /** A workflow under way, in the version with which it began. */
@@ -10,6 +10,8 @@ export interface FlowRun {
   flow_id: string;
   agent_id: string;
   body: FlowBody;
+  /** The id under which that is kept, once for all runs that follow it; missing in runs of a time before that. */
+  version?: string;
   input: string;
   started_by: string | null;
   /** The message that set it off. */
@@ -23,6 +25,8 @@ export interface FlowRun {
 
 type Kept = Omit<FlowRun, "body">;
 
+const versionOf = ({ flow_id }: Kept, body: FlowBody) => `${flow_id}.${hashOf(body)}`;
+
 /** From this length on a text is written apart. */
 const longText = 1000;
 const mark = "\u0000text ";
@@ -34,6 +38,8 @@ const mark = "\u0000text ";
 export class KeptRuns {
   private readonly runs;
   private readonly bodies;
+  /** Thousands may wait for a person. */
+  private readonly versions = new Map<string, FlowBody>();
   private readonly texts;
   /** The texts that are kept, with what stands for them, by their runs. */
   private readonly marks = new Map<string, Map<string, string>>();
@@ -45,10 +51,19 @@ export class KeptRuns {
   }
 
   add(run: FlowRun): void {
+    run.version = versionOf(run, run.body);
+    run.body = this.shared(run.version, run.body);
+    const { version: id, body } = run;
     this.store.write(() => {
-      this.bodies.put(run.flow_id, { id: run.id, body: run.body });
+      this.bodies.put(run.flow_id, { id, body });
       this.save(run);
     });
+  }
+
+  private shared(version: string, body: FlowBody): FlowBody {
+    const known = this.versions.get(version) ?? body;
+    this.versions.set(version, known);
+    return known;
   }
 
   save({ body: _, ...run }: FlowRun): void {
@@ -82,17 +97,25 @@ export class KeptRuns {
 
   list(): FlowRun[] {
     return this.runs.list().flatMap((run) => {
-      const kept = this.bodies.get(run.id);
-      if (!kept) return [];
+      const body = this.versions.get(run.version ?? "") ?? this.bodies.get(run.version ?? run.id)?.body;
+      if (!body) return [];
       const texts = new Map(this.texts.list(run.id).map(({ id, text }) => [mark + id, text]));
       this.marks.set(run.id, new Map([...texts].map(([known, text]) => [text, known])));
-      return { ...mapTexts(run, (text) => texts.get(text) ?? text), body: kept.body };
+      return {
+        ...mapTexts(run, (text) => texts.get(text) ?? text),
+        body: this.shared(run.version ?? versionOf(run, body), body),
+      };
     });
   }
 
   remove(id: string): void {
+    const { flow_id = "", version = id } = this.runs.get(id) ?? {};
     this.runs.remove(id);
-    this.bodies.remove(id);
+    const others = "SELECT 1 FROM records WHERE kind = 'flow_run' AND scope = ? AND data ->> 'version' = ? LIMIT 1";
+    if (!this.store.get(others, flow_id, version)) {
+      this.bodies.remove(version);
+      this.versions.delete(version);
+    }
     for (const known of this.marks.get(id)?.values() ?? []) this.texts.remove(known.slice(mark.length));
     this.marks.delete(id);
   }

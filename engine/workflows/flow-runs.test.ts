@@ -3,7 +3,7 @@ import type { AddressInfo } from "node:net";
 import { join } from "node:path";
 import { expect, onTestFinished, test } from "vitest";
 import { Store } from "../core/store";
-import { openSample, signIn, type TestClient, temporaryFolder } from "../test-client";
+import { memoryInUse, openSample, signIn, type TestClient, temporaryFolder } from "../test-client";
 import { fillAll } from "./step-kind";
 
 type Step = [id: string, type: string, data?: object];
@@ -225,6 +225,23 @@ test("of a workflow whose questions nobody answers the oldest give up, and those
   const questions = (await waiting(boss)).map(({ question }: { question: string }) => question);
   expect(questions).toHaveLength(101);
   expect(questions).toEqual(expect.arrayContaining(["Rare", "Later 1", "Later 100"]));
+});
+
+test("of a workflow that waits for leave a thousand runs go on, which keep what they follow only once", {
+  timeout: 30_000,
+}, async () => {
+  const boss = await signIn(await openSample(), "Maximiliane");
+  const values = Array(3000).fill({});
+  const sms: Step = ["sms", "tool_call", { tool_name: "send_sms", tool_args: { text: "Cold" }, values }];
+  const path = await activate(boss, [sms], "");
+  const run = async () => (await boss.post(`${path}/execute`, { message: "", durable: true })).body.executionId;
+  const [first, second] = [await run(), await run()];
+  const before = await memoryInUse();
+  for (let begun = 0; begun < 999; begun += 27) await Promise.all(Array.from({ length: 27 }, run));
+  const statusOf = async (id: string) => (await runOf(boss, id)).execution.status;
+  await expect.poll(() => statusOf(first)).toBe("canceled");
+  expect(await statusOf(second)).toBe("waiting");
+  expect((await memoryInUse()) - before).toBeLessThan(60_000_000);
 });
 
 test("what a deleted workflow had begun ends also when the engine is stopped before its turn comes", async () => {

@@ -37,6 +37,8 @@ export interface FlowQuestion {
 
 /** Of one workflow. Those that nobody answers would gather for years. */
 const mostQuestions = 100;
+/** Of one workflow: runs that wait for a person, for leave too. */
+const mostWaiting = 1000;
 
 /** Lets workflows run. Each step is written down as it ends, so that a run goes on after a restart. */
 export class FlowRuns {
@@ -46,6 +48,7 @@ export class FlowRuns {
   private readonly answers = new Waiting<string>();
   /** The runs that wait for an answer, by their workflows, the longest wait first. */
   private readonly asking = new Map<string, Set<LiveRun>>();
+  private readonly waiting = new Map<string, Set<LiveRun>>();
 
   constructor(private readonly engine: Engine) {
     this.records = new KeptRuns(engine.store);
@@ -119,6 +122,7 @@ export class FlowRuns {
     const work = asAutomation(run.id, async () => {
       const live = new LiveRun(this.engine, origin, this.inputTextOf(run), run.id);
       this.underWay.set(run.id, { run, live });
+      live.onStandstill = (stands) => this.standStill(run.flow_id, live, stands);
       return this.walk(run, agent, live);
     }).catch((error: unknown): Ended => {
       if (!this.engine.closing.aborted) console.error(`The run ${run.id} of a workflow failed:`, error);
@@ -144,6 +148,7 @@ export class FlowRuns {
           : { status: "failed", end_reason: undefined, error: messageOf(error) };
     }
     this.underWay.delete(run.id);
+    this.standStill(run.flow_id, live, false);
     // Those of a deleted workflow end together, and they may be thousands.
     await engine.line.next(run.flow_id);
     if (!engine.closing.aborted)
@@ -160,6 +165,18 @@ export class FlowRuns {
   }
 
   /** When too many wait, the one that has waited longest gives up. */
+  private standStill(flowId: string, live: LiveRun, stands: boolean): void {
+    const waiting = this.waiting.get(flowId) ?? new Set();
+    this.waiting.set(flowId, waiting);
+    waiting.delete(live);
+    if (stands) waiting.add(live);
+    const [oldest] = waiting;
+    if (!oldest || waiting.size <= mostWaiting) return;
+    waiting.delete(oldest);
+    oldest.stop(new Withdrawn(`Of its workflow ${mostWaiting} newer runs wait.`));
+  }
+
+  /** The same for questions. */
   private async waitForAnswer(flowId: string, live: LiveRun, id: string): Promise<string> {
     const asking = this.asking.get(flowId) ?? new Set();
     this.asking.set(flowId, asking.add(live));
