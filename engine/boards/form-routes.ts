@@ -28,9 +28,6 @@ const field = z.object({
 /** Of all questions together: whoever fills in a form draws them at once. */
 const mostChoices = 5000;
 
-/** In bytes, some hundred long ones. Everybody who opens the forms gets those of all. */
-const mostOfOne = 4 * 1024 * 1024;
-
 const shape = {
   name: nameUpTo(300),
   description: z.string().max(20_000).default(""),
@@ -46,9 +43,9 @@ const shape = {
 
 export interface Form extends z.output<z.ZodObject<typeof shape>> {
   id: string;
-  isPublished: boolean;
   /** Missing in forms of a time before it was kept. */
   createdBy?: string;
+  isPublished: boolean;
   createdAt: string;
   updatedAt: string;
 }
@@ -72,6 +69,9 @@ const answer = z.union([
   z.array(z.string().max(1000)).max(500),
   z.null(),
 ]);
+
+/** Bytes of all forms of one person: everybody loads them together. */
+const mostOfMaker = 4 * 1024 * 1024;
 
 /** What somebody filled in, as the text of a task. */
 const asText = ({ fields }: Form, data: Submission["data"]): string =>
@@ -102,19 +102,23 @@ export function registerForms(api: Api, engine: Engine): void {
     return form;
   };
   const view = (form: Form) => ({ ...form, submissionCount: submissions.count(form.id) });
-  const put = (form: Form) => {
-    forms.putBounded(form.createdBy ?? "", form, mostOfOne);
+  // Each maker has room of their own, so that nobody fills it for the others.
+  const keep = (form: Form) => {
+    forms.putBounded(form.createdBy ?? "", form, mostOfMaker);
     return view(form);
   };
-  const change = (id: string, changes: Partial<Form>) => {
-    return put({ ...find(id), ...changes, updatedAt: new Date().toISOString() });
-  };
+  const change = (id: string, changes: Partial<Form>) =>
+    keep({ ...find(id), ...changes, updatedAt: new Date().toISOString() });
 
-  on("GET /api/crewline/forms", async ({ person }) => (await inTurns(engine, person.id, forms.steps())).map(view));
+  on("GET /api/crewline/forms", async ({ person }) => {
+    const ids = "SELECT id FROM records WHERE kind = 'board_form' ORDER BY position, id";
+    const all = forms.each(store.all<{ id: string }>(ids).map(({ id }) => id));
+    return (await inTurns(engine, person.id, all)).map(view);
+  });
   on("POST /api/crewline/forms", ({ person, body }) => {
     const now = new Date().toISOString();
-    const made = { id: newId("form"), createdBy: person.id, createdAt: now, updatedAt: now };
-    return put({ ...made, isPublished: false, ...body(shape) });
+    const made = { id: newId("form"), createdBy: person.id, isPublished: false, createdAt: now, updatedAt: now };
+    return keep({ ...made, ...body(shape) });
   });
   on("PUT /api/crewline/forms/:id", ({ params, body, request }) => {
     const fields = body({ ...z.object(shape).partial().shape });

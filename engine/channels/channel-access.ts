@@ -20,7 +20,7 @@ export const mayRead = (engine: Engine, person: Person, channel: Channel): boole
  * asked.
  */
 export function vouchesFor(engine: Engine, personId: string | undefined, channel: Channel): boolean {
-  if (!channel.is_private || personId === undefined) return true;
+  if (personId === undefined) return true;
   const person = engine.people.byId(personId);
   return person?.status === "active" && mayRead(engine, person, channel);
 }

@@ -200,6 +200,14 @@ test("unread counts hold what others wrote since the last visit", async () => {
 
   await cy.put("/api/channels/lab/read-state", { markedUnreadFromMessageId: root });
   expect((await unread()).markedUnread.lab.messageId).toBe(root);
+  // Whoever has marked a message that is deleted still wants to read what follows, if anything does.
+  const next = await write({});
+  const markAfterDeletionOf = async (messageId: string) => {
+    socket.send({ type: "message_delete", messageId });
+    await socket.next("message_deleted");
+    return (await unread()).markedUnread.lab?.messageId;
+  };
+  expect([await markAfterDeletionOf(root), await markAfterDeletionOf(next)]).toEqual([next, undefined]);
   await cy.post("/api/channels/lab/activity/mark-read", "");
   expect(await unread()).toMatchObject({ unreads: { lab: 0 }, markedUnread: {} });
   await write({});

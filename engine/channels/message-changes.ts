@@ -65,6 +65,15 @@ export function deleteMessage(engine: Engine, channel: Channel, messageId: strin
          AND NOT EXISTS (SELECT 1 FROM message_files f WHERE f.attachment_id = attachments.id AND f.message_id <> :messageId)`,
       { messageId },
     );
+    // Who has marked the channel unread from here on still wants to read what follows.
+    store.run(
+      `UPDATE members SET marked_message_id = (
+         SELECT later.id FROM messages gone JOIN messages later ON later.channel_id = gone.channel_id
+         WHERE gone.id = :messageId AND (later.parent_id IS NULL OR later.broadcast = 1)
+           AND (later.created_at, later.n) > (gone.created_at, gone.n) ORDER BY later.created_at, later.n LIMIT 1)
+       WHERE channel_id = :channelId AND marked_message_id = :messageId`,
+      { messageId, channelId: channel.id },
+    );
     store.run("DELETE FROM messages WHERE id = ?", messageId);
     store.run("DELETE FROM activities WHERE subject_id = ?", messageId);
     hub.retell(channel.id, messageId, null);

@@ -30,7 +30,7 @@ export function registerReadState(api: Api, engine: Engine): void {
   // Counts what the client counts live: messages by others, replies too, no system lines.
   api.user("GET /api/channels/me/channel-unreads", ({ person }) => {
     const rows = store.all<ReadRow>(
-      `SELECT c.slug, m.marked_message_id, m.marked_at,
+      `SELECT c.slug, (SELECT id FROM messages WHERE id = m.marked_message_id) AS marked_message_id, m.marked_at,
          (SELECT count(*) FROM (
             SELECT 1 FROM (
               SELECT author_id, author_type, parent_id, broadcast FROM messages WHERE channel_id = c.id AND created_at > m.last_read_at

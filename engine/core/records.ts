@@ -11,8 +11,8 @@ export interface Records<T extends { id: string }> {
   get(id: string, scope?: string): T | undefined;
   /** Those of one scope, or all. */
   list(scope?: string): T[];
-  /** The same, each in a step of its own, for lists that may be long. */
-  steps(scope?: string): Generator<void, T[]>;
+  /** Those of one scope, each in a step of its own, for lists that may be long. */
+  steps(scope: string): Generator<void, T[]>;
   /** The same by their ids, without those that are gone meanwhile. */
   each(ids: string[]): Generator<void, T[]>;
   /** Those that meet a condition, by the index of `schema.ts` that is made for it. */
@@ -99,14 +99,11 @@ export function recordsOf<T extends { id: string }>(store: Store, kind: string):
       return rows.map(parse);
     },
     *steps(scope) {
-      const all =
-        scope === undefined
-          ? store.all<{ id: string }>("SELECT id FROM records WHERE kind = ? ORDER BY position, id", kind)
-          : store.all<{ id: string }>(
-              "SELECT id FROM records INDEXED BY records_by_scope WHERE kind = ? AND scope = ? ORDER BY position, id",
-              kind,
-              scope,
-            );
+      const all = store.all<{ id: string }>(
+        "SELECT id FROM records INDEXED BY records_by_scope WHERE kind = ? AND scope = ? ORDER BY position, id",
+        kind,
+        scope,
+      );
       return yield* records.each(all.map(({ id }) => id));
     },
     *each(ids) {

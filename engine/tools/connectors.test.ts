@@ -156,18 +156,20 @@ test("of what a host sends without an end only the beginning is read", async () 
   expect((await bo.post(`${path}/${id}/test`)).body).toMatchObject({ ok: true });
 });
 
-test("a webhook goes no further than whoever made it may read, until somebody else wants it", async () => {
+test.each([
+  ["has left the private channel", "vault", (id: string) => `/api/channels/vault/members/${id}`],
+  ["has no account any more", "lab", (id: string) => `/api/admin/users/${id}`],
+])("a webhook whose maker %s is switched off, until somebody else wants it", async (_, slug, leaving) => {
   const outside = await openOutside();
   const engine = await openEngine({ letThrough: [outside.url] });
   const [ada, cy] = [await signIn(engine, "Ada"), await signIn(engine, "Cy")];
-  const slug = "vault";
   const cyId = (await cy.get("/api/auth/me")).body.user.id;
   await ada.post(`/api/channels/${slug}/members`, { memberId: cyId, memberType: "user" });
   const path = `/api/channels/${slug}/connectors`;
   const config = { url: outside.url, events: ["post_message"], retryCount: 0 };
   const { id } = (await cy.post(path, { name: "Out", type: "outbound_webhook", config })).body;
   const inbound = (await cy.post(path, { name: "In", type: "inbound_webhook", config: {} })).body;
-  expect((await ada.send("DELETE", `/api/channels/${slug}/members/${cyId}`)).status).toBe(200);
+  expect((await ada.send("DELETE", leaving(cyId))).status).toBe(200);
 
   const socket = await ada.socket(slug);
   const say = async (content: string) => {

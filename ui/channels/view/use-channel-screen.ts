@@ -114,6 +114,7 @@ export function useChannelScreen(props: ChannelViewProps) {
     slug,
     isMember: joined,
     hasMarks: isNew,
+    messages: realtime.messages,
     markRead: realtime.markRead,
     onError: showToast,
   });

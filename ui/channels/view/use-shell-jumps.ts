@@ -1,4 +1,4 @@
-import { writeOn } from "@core";
+import { writeHere } from "@core";
 import { useEffect } from "react";
 import { type ChannelMessage, loadMessage } from "../record";
 
@@ -27,10 +27,8 @@ export function useShellJumps({ slug, request, historyLoaded, findMessage, openT
     if (messageId && !threadRootId) jump(messageId);
   }, [messageId, threadRootId, token, jump]);
 
-  // What was pressed to come here needs no key, also where the channel was open before.
   useEffect(() => {
-    if (token && !threadRootId && !document.activeElement?.matches(":focus-visible"))
-      writeOn(document.querySelector("main"));
+    if (token && !threadRootId) writeHere();
   }, [token, threadRootId]);
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: another token repeats the jump

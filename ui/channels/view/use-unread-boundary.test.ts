@@ -41,7 +41,10 @@ async function open({ markedFrom = "", isMember = true } = {}) {
     if (!path.endsWith("channel-unreads")) return { status: 500 };
     return { json: { markedUnread: markedFrom ? { general: { messageId: markedFrom } } : {} } };
   });
-  const view = renderHook(() => useUnreadBoundary({ slug: "general", isMember, hasMarks: true, markRead, onError }));
+  const options = { slug: "general", isMember, hasMarks: true, markRead, onError };
+  const view = renderHook(({ messages }) => useUnreadBoundary({ ...options, messages }), {
+    initialProps: { messages: [{ id: "m1" }, { id: "m2" }] },
+  });
   await answersArrive();
   return view;
 }
@@ -102,6 +105,21 @@ it("keeps what the user has marked unread, and the mark when the engine refuses 
   expect(result.current.boundaryId).toBe("m4");
   expect(changes).toEqual([true, false, true]);
   expect(onError).toHaveBeenCalledExactlyOnceWith("Could not mark as read - try again");
+});
+
+it.each([
+  ["stands at the next message", "m2", 0],
+  ["ends", "", 1],
+])("a mark %s when its message is deleted", async (_, next, reads) => {
+  const { result, rerender } = await open({ markedFrom: "m1" });
+  expect(result.current.boundaryId).toBe("m1");
+  const markedUnread = next ? { general: { messageId: next } } : {};
+  engine.answer(({ path }) => (path.endsWith("channel-unreads") ? { json: { markedUnread } } : {}));
+  rerender({ messages: [{ id: "m2" }] });
+  await answersArrive();
+  expect(result.current.boundaryId).toBe(next || null);
+  await pass(1_500);
+  expect(readRequests()).toBe(reads);
 });
 
 it("does not mark the channel read while the engine stores the mark: that would end it", async () => {

@@ -1,5 +1,5 @@
 import { useLatest, useWindowEvents } from "@core";
-import { useCallback, useEffect, useMemo, useRef, useState } from "react";
+import { useCallback, useEffect, useMemo, useReducer, useRef, useState } from "react";
 import {
   emitChannelUnreadChanged,
   fetchMarkedUnread,
@@ -15,6 +15,8 @@ export interface UnreadBoundaryOptions {
   isMember: boolean;
   /** Only the new look shows and sets marks. */
   hasMarks: boolean;
+  /** Those that are loaded. */
+  messages: readonly { id: string }[];
   /** Empties the host's own count. */
   markRead: () => void;
   onError: (text: string) => void;
@@ -33,7 +35,7 @@ export interface UnreadBoundary {
 
 /** Decides when the open channel is read, and keeps the mark that the user set against that. */
 export function useUnreadBoundary(options: UnreadBoundaryOptions): UnreadBoundary {
-  const { slug, isMember, hasMarks } = options;
+  const { slug, isMember, hasMarks, messages } = options;
   const latest = useLatest(options);
   const [boundaryId, setBoundaryId] = useState<string | null>(null);
   const visit = useRef({ boundary: boundaryId, ready: false, seenUnfocused: false });
@@ -60,6 +62,16 @@ export function useUnreadBoundary(options: UnreadBoundaryOptions): UnreadBoundar
     }, READ_DELAY_MS);
   }, [slug]);
 
+  // Once the message is deleted, the mark stands at the next one, if there is any.
+  const [looks, lookAgain] = useReducer((count: number) => count + 1, 0);
+  const isThere = boundaryId !== null && messages.some(({ id }) => id === boundaryId);
+  const lastThere = useRef<string | null>(null);
+  useEffect(() => {
+    if (!isThere && boundaryId && lastThere.current === boundaryId) lookAgain();
+    lastThere.current = isThere ? boundaryId : null;
+  }, [isThere, boundaryId]);
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another message that is gone looks again
   useEffect(() => {
     let left = false;
     visit.current = { boundary: null, ready: false, seenUnfocused: false };
@@ -82,7 +94,7 @@ export function useUnreadBoundary(options: UnreadBoundaryOptions): UnreadBoundar
       left = true;
       clearTimeout(timer.current);
     };
-  }, [slug, isMember, hasMarks, setBoundary, startDelay]);
+  }, [slug, isMember, hasMarks, looks, setBoundary, startDelay]);
 
   const noteSeen = useCallback(() => {
     // Before that, the opening itself starts the delay.

@@ -1,8 +1,9 @@
-import { fireEvent, render, screen } from "@testing-library/react";
+import { fireEvent, render, screen, waitFor } from "@testing-library/react";
 import { useState } from "react";
 import { expect, it } from "vitest";
 import { Field } from "./field";
 import { TextBox } from "./text-box";
+import { ToastHost } from "./toast";
 
 const endless = "س".repeat(6000);
 
@@ -117,6 +118,23 @@ it("keeps a box of one line as light, whether its text was there before or is pa
   expect(box().dataset["veiled"]).toBe("true");
   becomes("frost");
   expect(box().dataset["veiled"]).toBeUndefined();
+});
+
+it("tells whoever pastes more than fits, what is selected being replaced", async () => {
+  render(
+    <>
+      <TextBox maxLength={2000} defaultValue={"a".repeat(1500)} />
+      <ToastHost />
+    </>,
+  );
+  const told = () => screen.queryByText(/^Only 2,000 characters fit here/);
+  box().select();
+  about("insertFromPaste", "b".repeat(2000));
+  await new Promise((resolve) => setTimeout(resolve, 0));
+  expect(told()).toBeNull();
+  box().setSelectionRange(0, 0);
+  about("insertFromPaste", "b".repeat(501));
+  await waitFor(() => expect(told()).toBeTruthy());
 });
 
 it.each([

@@ -1,5 +1,6 @@
 import { type ComponentProps, useImperativeHandle, useLayoutEffect, useRef } from "react";
 import { holdsUpWindow, withoutManyUnseen, wrappingEffort } from "../text-guards";
+import { showToast } from "./toast";
 import { typeText } from "./type-text";
 
 /** A fifth of a second. */
@@ -17,6 +18,16 @@ export function withLightText<Props extends Pick<ComponentProps<"input">, "value
 const isBox = (target: EventTarget | null): target is HTMLTextAreaElement | HTMLInputElement =>
   target instanceof HTMLTextAreaElement || target instanceof HTMLInputElement;
 
+/** The browser leaves out the end of what doesn't fit, without a word. */
+function tellCut(box: HTMLTextAreaElement | HTMLInputElement, text: string): void {
+  const { maxLength, value, selectionStart, selectionEnd } = box;
+  // An address tells no selection: all of it may be.
+  const replaced = selectionStart === null ? value.length : (selectionEnd ?? 0) - selectionStart;
+  if (maxLength < 0 || value.length - replaced + text.length <= maxLength) return;
+  const most = maxLength.toLocaleString("en");
+  showToast(`Only ${most} characters fit here. The end of your text was left out.`, { tone: "danger" });
+}
+
 /** Boxes into which a costly text may come back with "Undo". */
 const hadCostlyText = new WeakSet<EventTarget>();
 
@@ -25,6 +36,7 @@ if (typeof document !== "undefined") {
   const beforeInput = (event: InputEvent) => {
     const { target, data, inputType } = event;
     if (!isBox(target)) return;
+    if (inputType === "insertFromPaste" || inputType === "insertFromDrop") tellCut(target, data ?? "");
     const lighter = withoutManyUnseen(data ?? "");
     if (lighter !== (data ?? "")) {
       event.preventDefault();

@@ -12,6 +12,11 @@ export function writeOn(from: Element | null): boolean {
   return false;
 }
 
+/** What was pressed to come to this screen needs no key, also where it was open before. Whoever goes by keyboard stays. */
+export function writeHere(): void {
+  if (!document.activeElement?.matches(":focus-visible")) writeOn(document.querySelector("main"));
+}
+
 /** For a button that goes away with what it does, and would take the keyboard along. */
 export const thenWriteOn =
   <Given extends unknown[]>(act: (...given: Given) => void) =>

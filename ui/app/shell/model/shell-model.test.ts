@@ -469,3 +469,20 @@ it("gives back after a start what was begun in channels that none of the user's 
   ]);
   expect({ ...localStorage }).toMatchObject(begun);
 });
+
+it("gives the keyboard back to the message box of what is open already when its row is pressed", () => {
+  const page = document.body.appendChild(document.createElement("div"));
+  onTestFinished(() => page.remove());
+  page.innerHTML = `<button>Row</button><main><div class="composer"><textarea></textarea></div></main>`;
+  const [row, box] = [page.querySelector("button"), page.querySelector("textarea")];
+  // As after a press of the mouse.
+  if (row) Object.assign(row, { matches: () => false });
+  const shell = openShell();
+  for (const open of [() => shell.current.shell.openAgent(dispatch), () => shell.current.shell.openOssen()]) {
+    act(open);
+    row?.focus();
+    act(open);
+    expect(document.activeElement).toBe(box);
+  }
+  shell.close();
+});

@@ -5,8 +5,9 @@ import {
   requestHomeConversation,
   useLatest,
   waitingPlace,
+  writeHere,
 } from "@core";
-import { useMemo, useState } from "react";
+import { useEffect, useMemo, useState } from "react";
 import { type Channel, isDirectMessage, isMember, placeLeftIn } from "../../../channels";
 import { leaveActivityPlace } from "../../../personal";
 import { forgetConversation, lastConversationWith, rememberConversation } from "./agent-conversations";
@@ -28,6 +29,8 @@ export interface Selection {
   channel: OpenChannel | null;
   /** Rises with each jump, so that the same one can be made again. */
   jumpToken: number;
+  /** Rises with each place other than a channel that is opened, also with the one on screen. */
+  opened: number;
   projectId: string | null;
   conversationId: string | null;
   /** The chat goes on in the agent's home conversation, which hasn't come yet. */
@@ -49,6 +52,7 @@ const AT_START: Selection = {
   activity: null,
   channel: null,
   jumpToken: 0,
+  opened: 0,
   projectId: null,
   conversationId: null,
   awaitsHome: false,
@@ -99,6 +103,10 @@ export function useShellSelection(context: ShellContext) {
   const selections = useSelectionCounter();
   const { activeAgent } = context;
   const latest = useLatest({ ...context, selection });
+  const { opened } = selection;
+  useEffect(() => {
+    if (opened) writeHere();
+  }, [opened]);
   const adoption = useAgentConversationAdoption(selection.conversationId, activeAgent?.slug ?? null);
 
   const actions = useMemo(() => {
@@ -111,6 +119,7 @@ export function useShellSelection(context: ShellContext) {
     const select = (part: Partial<Selection>) => {
       selections.next();
       change(part);
+      setSelection((before) => ({ ...before, opened: before.opened + 1 }));
     };
 
     const openChannel = (channel: Channel, { messageId = null, threadRootId = null, tab }: ChannelJump = {}) => {
@@ -175,6 +184,7 @@ export function useShellSelection(context: ShellContext) {
         activity: null,
         channel: null,
         ossen: { ...before.ossen, ...session },
+        opened: before.opened + 1,
       }));
     };
 
