@@ -27,6 +27,13 @@ test("the engine cannot be reached, or takes its time", async () => {
   await seesText(stage.page, "Signing in...");
   await stage.wire.mend();
   await seesText(stage.page, ada.name);
+
+  await openChannel(stage.page, "lab");
+  await stage.wire.cut();
+  await stage.page.reload();
+  await seesText(stage.page, "What you had open comes back with the connection.");
+  await stage.wire.mend();
+  await stage.page.waitForSelector(CHANNEL_BOX);
 });
 
 test("the browser under the window dies: the window comes back, signed in", async () => {

@@ -229,6 +229,21 @@ test("a message that is saved in its channel waits under Later, and is gone from
   expect(await saved()).toEqual([]);
 });
 
+test("what somebody has noted at a saved message outlives it", async () => {
+  const bo = await signIn(await openEngine(), "Bo");
+  const socket = await bo.socket("lab");
+  socket.send({ type: "message", content: "water the quince" });
+  const { id: messageId } = await socket.next("message");
+  const { item } = (await bo.post("/api/me/saved-items", { kind: "message", ref: { messageId } })).body;
+  await bo.send("PATCH", `/api/me/saved-items/${item.id}`, { note: "Shelf 3" });
+  socket.send({ type: "message_delete", messageId });
+  await socket.next("message_deleted");
+  const saved = async () => (await bo.get("/api/me/saved-items")).body.items;
+  expect(await saved()).toMatchObject([{ note: "Shelf 3", preview: "This message was deleted." }]);
+  await bo.send("DELETE", `/api/me/saved-items/${item.id}`);
+  expect(await saved()).toEqual([]);
+});
+
 test("saved items keep their place while entries leave the list", async () => {
   const engine = await openEngine();
   const [bo, dee] = await Promise.all([signIn(engine, "Bo"), signIn(engine, "Dee")]);

@@ -433,7 +433,7 @@ test("an agent lays its plan before people, and does it step by step once they a
   expect(new Set(steps)).toEqual(new Set(["completed"]));
 });
 
-test("who follows a task reads its comments as they are now, and none that was deleted", async () => {
+test("who follows a task reads its comments as they are now, and of a deleted one only the replies", async () => {
   const engine = await openSample();
   const [jonas, ines] = [await signIn(engine, "Jonas"), await signIn(engine, "Ines")];
   const { id } = (await boards(jonas, "POST", "/tasks", { title: "Oil the hinges" })).body.data;
@@ -443,8 +443,12 @@ test("who follows a task reads its comments as they are now, and none that was d
   expect(await told()).toBe("Jonas Ekdahl: Otto is ill");
   await boards(jonas, "PUT", `/comments/${comment.id}`, { content: "Otto is away" });
   expect(await told()).toBe("Jonas Ekdahl: Otto is away");
+  const reply = { content: "Who takes over?", parentId: comment.id };
+  await boards(ines, "POST", `/comments/task/${id}`, reply);
   await boards(jonas, "DELETE", `/comments/${comment.id}`);
   expect(await told()).toBe("Jonas Ekdahl wrote a comment.");
+  const left = (await boards(jonas, "GET", `/comments/task/${id}`)).body.data;
+  expect(left).toMatchObject([{ ...reply, parentId: null }]);
 });
 
 test("a notification is never dated before the last one: pages would take it for old", async () => {

@@ -60,7 +60,9 @@ export function registerTaskTalk(api: Api, engine: Engine): void {
     const { id, taskId } = own(person, params.id);
     const replies = boards.comments.list(taskId).filter(({ parentId }) => parentId === id);
     store.write(() => {
-      for (const comment of [id, ...replies.map((reply) => reply.id)]) boards.comments.remove(comment);
+      boards.comments.remove(id);
+      // They are others' words.
+      for (const reply of replies) boards.keepComment({ ...reply, parentId: null });
       boards.tellOfChange(boards.taskOrRefuse(taskId));
     });
   });

@@ -388,4 +388,14 @@ export const migrations: Record<number, string | ((db: Database) => void)> = {
     ) AS place JOIN conversation_messages AS asked ON asked.n = place.last
     WHERE other.aside AND place.n = other.n;
   `,
+  // What its reader has noted there is theirs.
+  36: `
+  DROP TRIGGER message_unsaved;
+  CREATE TRIGGER message_unsaved AFTER DELETE ON messages BEGIN
+    DELETE FROM records
+      WHERE kind = 'saved_item' AND data ->> '$.ref.messageId' = old.id AND coalesce(data ->> '$.note', '') = '';
+    UPDATE records SET data = json_set(data, '$.preview', 'This message was deleted.')
+      WHERE kind = 'saved_item' AND data ->> '$.ref.messageId' = old.id;
+  END;
+  `,
 };

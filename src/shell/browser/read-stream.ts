@@ -2,13 +2,19 @@ import type { DevToolsSession } from "./devtools";
 import { letFail } from "./live-page";
 
 /** In bytes. */
-const PIECE = 2 ** 20;
+export const PIECE = 2 ** 20;
 
-/** All that the browser holds ready under this handle. Fails when that is longer than `most` bytes. */
-export async function readStream(session: DevToolsSession, handle: string, most = Infinity): Promise<Buffer> {
+/** All that the browser holds ready under this handle. Fails when that is longer than `most` bytes. Each piece awaits `room`. */
+export async function readStream(
+  session: DevToolsSession,
+  handle: string,
+  most = Infinity,
+  room?: () => Promise<void>,
+): Promise<Buffer> {
   const pieces: Buffer[] = [];
   try {
     for (let length = 0; length <= most; ) {
+      await room?.();
       const { data, base64Encoded, eof } = await session.send("IO.read", { handle, size: PIECE });
       const piece = Buffer.from(data, base64Encoded ? "base64" : "utf8");
       pieces.push(piece);

@@ -1,7 +1,9 @@
 import type { Protocol } from "puppeteer-core";
 import { readJpeg } from "../../shared/read-jpeg";
 import type { DevToolsSession } from "../browser/devtools";
+import { letFail } from "../browser/live-page";
 import { readStream } from "../browser/read-stream";
+import { PictureRoom } from "./picture-room";
 
 /** In bytes. */
 const MOST = 32 * 2 ** 20;
@@ -12,24 +14,18 @@ const REDIRECTS = [301, 302, 303, 307, 308];
 let lastSent: Promise<unknown> = Promise.resolve();
 
 /** All of a response. Fails when it is longer than any picture. */
-async function contentOf(session: DevToolsSession, requestId: string): Promise<Buffer> {
+async function contentOf(session: DevToolsSession, requestId: string, room: PictureRoom): Promise<Buffer> {
   const { stream } = await session.send("Fetch.takeResponseBodyAsStream", { requestId });
-  return readStream(session, stream, MOST);
+  room.lost.catch(() => letFail(session.send("IO.close", { handle: stream })));
+  return Promise.race([readStream(session, stream, MOST, () => room.takeMore()), room.lost]);
 }
 
-/**
- * Gives a page a picture from elsewhere, whose content it can't read, unless that would stop it: a JPEG of some kilobytes can
- * take minutes to be drawn.
- */
-export async function passOnPicture(session: DevToolsSession, event: Protocol.Fetch.RequestPausedEvent): Promise<void> {
-  const { requestId, responseStatusCode = 200, responseHeaders = [] } = event;
-  // It leads to another address, and has no content. Everything else may have a picture, errors too.
-  if (
-    REDIRECTS.includes(responseStatusCode) &&
-    responseHeaders.some(({ name, value }) => /^location$/i.test(name) && value)
-  )
-    return session.send("Fetch.continueResponse", { requestId });
-  const content = await contentOf(session, requestId).catch(() => null);
+/** Shows it, unless drawing it would stop the page. */
+async function passOn(
+  session: DevToolsSession,
+  { requestId, responseHeaders = [] }: Protocol.Fetch.RequestPausedEvent,
+  content: Buffer | null,
+): Promise<void> {
   const jpeg = content && readJpeg(content, true);
   if (!jpeg || jpeg.isEndless || jpeg.pixels > MOST_PIXELS)
     return session.send("Fetch.failRequest", { requestId, errorReason: "BlockedByResponse" });
@@ -45,4 +41,24 @@ export async function passOnPicture(session: DevToolsSession, event: Protocol.Fe
   // One by one: a large one takes several times its length, and all else that pages and host say waits for it.
   lastSent = lastSent.then(send, send);
   await lastSent;
+}
+
+/**
+ * Gives a page a picture from elsewhere, whose content it can't read, unless that would stop it: a JPEG of some kilobytes can
+ * take minutes to be drawn.
+ */
+export async function passOnPicture(session: DevToolsSession, event: Protocol.Fetch.RequestPausedEvent): Promise<void> {
+  const { requestId, responseStatusCode = 200, responseHeaders = [] } = event;
+  // It leads to another address, and has no content. Everything else may have a picture, errors too.
+  if (
+    REDIRECTS.includes(responseStatusCode) &&
+    responseHeaders.some(({ name, value }) => /^location$/i.test(name) && value)
+  )
+    return session.send("Fetch.continueResponse", { requestId });
+  const room = new PictureRoom();
+  try {
+    await passOn(session, event, await contentOf(session, requestId, room).catch(() => null));
+  } finally {
+    room.leave();
+  }
 }

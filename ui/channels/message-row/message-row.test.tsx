@@ -148,6 +148,15 @@ it("takes away a message that could not be sent", async () => {
   expect(onDelete).toHaveBeenCalledWith("_opt_1");
 });
 
+it.each([0, 2])(
+  "says before a message with %i replies is deleted whether others' words go with it",
+  async (replyCount) => {
+    const { user } = show({ replyCount });
+    await chosen(user, "Delete message");
+    expect(screen.queryByText(/also those of others/) !== null).toBe(replyCount > 0);
+  },
+);
+
 it("keeps a dialog that was opened while the one before it, given up, still saved", async () => {
   const { user } = show({});
   engine.answer([{ json: { lists: [{ id: "l1", name: "Parts" }] } }]);

@@ -13,6 +13,7 @@ const TASK_TITLE_LENGTH = 120;
 
 const OWN_MESSAGE = "This message will be permanently deleted from the channel. This cannot be undone.";
 const OTHERS_MESSAGE = "You're deleting someone else's message (channel admin). This cannot be undone.";
+const REPLIES_GO = "The replies to it, also those of others, go with it.";
 
 export interface RowDialogsProps {
   dialog: RowDialog;
@@ -23,7 +24,7 @@ export interface RowDialogsProps {
 /** The dialogs that a message's actions open. */
 export function RowDialogs({ dialog, props, onClose }: RowDialogsProps) {
   const { message, channelSlug = "", currentUserId, onlineUserIds } = props;
-  const { id, content } = message;
+  const { id, content, replyCount } = message;
   const text = cleanMessageText(content) || fileNamesOf(message);
   switch (dialog.kind) {
     case "delete":
@@ -32,7 +33,7 @@ export function RowDialogs({ dialog, props, onClose }: RowDialogsProps) {
           open
           variant="destructive"
           title="Delete message?"
-          message={props.isOwn ? OWN_MESSAGE : OTHERS_MESSAGE}
+          message={[props.isOwn ? OWN_MESSAGE : OTHERS_MESSAGE, replyCount > 0 && REPLIES_GO].filter(Boolean).join(" ")}
           confirmLabel="Delete"
           onCancel={onClose}
           onConfirm={() => {

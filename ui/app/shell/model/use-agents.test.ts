@@ -30,3 +30,12 @@ it("does not take a list that is late for an empty one", () => {
   expect(result.current).toMatchObject({ loading: false, agentList: { isAwaited: true, failed: false } });
   vi.useRealTimers();
 });
+
+it("keeps the screen while a list that failed is asked for again", async () => {
+  engine.answer(() => ({ status: 503 }));
+  const { result } = renderHook(() => useAgents(undefined));
+  await vi.waitFor(() => expect(result.current.agentList.failed).toBe(true));
+  engine.answer(() => "hang");
+  act(() => result.current.agentList.reload());
+  expect(result.current).toMatchObject({ loading: false, agentList: { isAwaited: true } });
+});

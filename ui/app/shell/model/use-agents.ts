@@ -66,5 +66,7 @@ export function useAgents(wantedSlug: string | undefined) {
   );
 
   const loading = agentList.isAwaited && isPatient;
+  // The screen stands from now on, also while a list that failed is asked for again.
+  if (isPatient && !loading) setPatient(false);
   return { agents, activeAgent, setActiveAgent, updateAgent, loading, agentList };
 }

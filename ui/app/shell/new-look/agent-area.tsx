@@ -1,4 +1,4 @@
-import { EmptyState } from "@core";
+import { Bones, EmptyState, FailedState } from "@core";
 import { ProjectShell } from "../../sidebar";
 import { AgentChat } from "../agent-chat";
 import { openProjectSettings } from "../dialogs";
@@ -7,12 +7,20 @@ import type { NewLookModel } from "./use-new-look-model";
 
 /** The agent in front: its chat, or the project that is open with it. */
 export function AgentArea({ model }: { model: NewLookModel }) {
-  const { shell, activeAgent, projects } = model;
+  const { shell, activeAgent, agentList, projects } = model;
   const { projectId, conversationId, composing } = shell.selection;
   if (!activeAgent) {
     return (
       <main className="screen">
-        <EmptyState>Select a channel or agent to get started.</EmptyState>
+        {agentList.failed ? (
+          <FailedState onRetry={agentList.reload}>
+            Your team can't be reached. What you had open comes back with the connection.
+          </FailedState>
+        ) : agentList.isAwaited ? (
+          <Bones />
+        ) : (
+          <EmptyState>Select a channel or agent to get started.</EmptyState>
+        )}
       </main>
     );
   }

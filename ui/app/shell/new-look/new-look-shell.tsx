@@ -42,7 +42,8 @@ export function NewLookShell(props: NewLookShellProps) {
   const history = useShellHistory(model);
   const user = useGateUser();
   const [tweaks, setTweak] = useNewLookTweaks();
-  const drafts = useChannelDrafts(useMemo(() => new Set(known.map(({ slug }) => slug)), [known]));
+  const slugs = useMemo(() => new Set(known.map(({ slug }) => slug)), [known]);
+  const drafts = useChannelDrafts(model.lists.channels.failed ? null : slugs);
 
   useEffect(endStart, []);
 

@@ -101,7 +101,6 @@ export function ShellMain({ model, user, drafts }: ShellMainProps) {
     case "console":
       return <ConsoleHome />;
     case "drafts":
-      // Only those of channels that the user is in are shown, and nobody knows which that are.
       if (!drafts.length && !model.channels)
         return <Pending label="Drafts" what="channels" list={model.lists.channels} />;
       return <DraftsView rows={drafts} labelFor={labelFor} onOpen={openDraft} />;

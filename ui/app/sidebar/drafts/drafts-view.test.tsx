@@ -7,8 +7,8 @@ import { DraftsView, useChannelDrafts } from ".";
 
 const KNOWN = new Set(["frost", "dm-1"]);
 
-function Drafts({ onOpen }: { onOpen: () => void }) {
-  const rows = useChannelDrafts(KNOWN);
+function Drafts({ onOpen, known = KNOWN }: { onOpen: () => void; known?: typeof KNOWN | null }) {
+  const rows = useChannelDrafts(known);
   const labelFor = (slug: string) => (slug === "dm-1" ? { label: "Ines", dm: true } : { label: slug, dm: false });
   return <DraftsView rows={rows} labelFor={labelFor} onOpen={onOpen} />;
 }
@@ -22,7 +22,10 @@ it("lists drafts of known channels, and goes on at the next one when one is dele
   saveDraft(localStorage, "unknown", "left out", 4_000);
   const onOpen = vi.fn();
   const user = userEvent.setup();
-  render(<Drafts onOpen={onOpen} />);
+  // Nobody could say yet which channels there are.
+  const { rerender } = render(<Drafts onOpen={onOpen} known={null} />);
+  expect(places()[0]).toBe("Open draft: #unknown");
+  rerender(<Drafts onOpen={onOpen} />);
   expect(document.activeElement).toBe(screen.getByRole("heading", { name: "Drafts" }));
   expect(places()).toEqual(["Open draft: Ines", "Open draft: Thread in #frost", "Open draft: #frost"]);
 

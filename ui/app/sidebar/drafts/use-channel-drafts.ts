@@ -22,10 +22,10 @@ function subscribe(listener: () => void) {
 }
 
 /**
- * The saved drafts for channels that the user has. A draft that comes, goes or moves up draws the caller again; each
+ * The saved drafts for channels that the user has, or all while nobody knows which these are. A draft that comes, goes or moves up draws the caller again; each
  * letter that is typed into one does not.
  */
-export function useChannelDrafts(knownSlugs: ReadonlySet<string>): ChannelDraft[] {
+export function useChannelDrafts(knownSlugs: ReadonlySet<string> | null): ChannelDraft[] {
   useSyncExternalStore(subscribe, orderOfDrafts);
-  return filterDraftsForChannels(readDrafts(), knownSlugs);
+  return knownSlugs ? filterDraftsForChannels(readDrafts(), knownSlugs) : readDrafts();
 }
