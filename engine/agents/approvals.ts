@@ -20,6 +20,8 @@ export interface Approval {
   trace_id: string;
   /** The scheduled task of a channel whose run asks. */
   task_id?: string;
+  /** The workflow whose run asks. */
+  flow_id?: string;
   visibility: "inline" | "inbox";
   status: "pending" | "approved" | "rejected" | "expired" | "cancelled";
   tool_name: string;
@@ -149,12 +151,16 @@ export class Approvals {
     return this.findPending("approvals_of_person", "data ->> 'principal_id' = ?", personId);
   }
 
-  /** Whether so much waits already of what a person's wishes led to, or of what nobody wished for. */
-  areTooMany(personId: string | null): boolean {
+  /**
+   * Whether so much waits already of what a person's wishes led to. What nobody wished for counts by its workflow: long
+   * messages that set off one would else have all others fail.
+   */
+  areTooMany({ startedBy, flowId }: Pick<Caller, "startedBy" | "flowId">): boolean {
     const { size } = this.engine.store.get<{ size: number | null }>(
       `SELECT sum(octet_length(data)) AS size FROM records INDEXED BY approvals_of_person
-       WHERE kind = 'approval' AND data ->> 'status' = 'pending' AND data ->> 'principal_id' IS ?`,
-      personId,
+       WHERE kind = 'approval' AND data ->> 'status' = 'pending' AND data ->> 'principal_id' IS :startedBy
+         AND (:startedBy IS NOT NULL OR data ->> 'flow_id' IS :flowId)`,
+      { startedBy, flowId: flowId ?? null },
     ) ?? { size: 0 };
     return (size ?? 0) > mostWaiting;
   }
@@ -164,7 +170,7 @@ export class Approvals {
   }
 
   request(
-    { agent, startedBy, channelId, parentId, conversationId, traceId, scheduledTaskId }: Caller,
+    { agent, startedBy, channelId, parentId, conversationId, traceId, scheduledTaskId, flowId }: Caller,
     toolName: string,
     args: Record<string, unknown>,
     callId: string,
@@ -183,6 +189,7 @@ export class Approvals {
       principal_id: startedBy,
       trace_id: traceId,
       ...(scheduledTaskId && { task_id: scheduledTaskId }),
+      ...(flowId && { flow_id: flowId }),
       visibility: conversationId ? "inline" : "inbox",
       status: "pending",
       tool_name: toolName,

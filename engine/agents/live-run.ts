@@ -276,7 +276,7 @@ export class LiveRun {
     const channelId = this.origin.channelId ?? this.origin.asksIn ?? null;
     const caller = { ...this.origin, channelId, traceId: this.id };
     const known = this.leftOpen.some(({ id }) => id === callId) ? approvals.ofCall(this.id, callId) : undefined;
-    if (!known && approvals.areTooMany(caller.startedBy))
+    if (!known && approvals.areTooMany(caller))
       return { approved: false, result: "So much waits for leave that no more can be asked for.", isError: true };
     const approval =
       known?.status === "pending" ? known : approvals.request(caller, toolName, args, callId, { minutes });

@@ -261,6 +261,23 @@ test("what a deleted workflow had begun ends also when the engine is stopped bef
   expect(await waiting(boss)).toEqual([]);
 });
 
+test("long messages that set off one workflow don't keep another from asking for leave", async () => {
+  const boss = await signIn(await openSample(), "Maximiliane");
+  const hear = async (name: string, text: string) => {
+    const { id, slug } = (await boss.post("/api/channels", { name })).body.channel;
+    const path = await activate(boss, [["sms", "tool_call", { tool_name: "send_sms", tool_args: { text } }]], "");
+    await boss.post(`${path}/triggers`, { channel_id: id, event: "post_message" });
+    return boss.socket(slug);
+  };
+  const [busy, quiet] = [await hear("Greetings", "{{user_message}}".repeat(10)), await hear("Alarm", "Cold")];
+  for (let count = 0; count < 5; count++) {
+    busy.send({ type: "message", content: `${count} ${"a".repeat(50_000)}` });
+    await busy.next("approval_pending");
+  }
+  quiet.send({ type: "message", content: "Frost in row 7" });
+  await quiet.next("approval_pending");
+});
+
 test("a workflow that waits for leave to act ends with the agent that asked", async () => {
   const boss = await signIn(await openSample(), "Maximiliane");
   const channel_id = await channelId(boss, "frost-alerts");
