@@ -26,6 +26,20 @@ test("every answer names the same workspace, and a refusal has its code and its 
   expect((await boards(jonas, "GET", "/tasks/key/TASK-99999")).status).toBe(404);
 });
 
+test("a text that somebody has changed since it was seen is not replaced by a late change", async () => {
+  const engine = await openSample();
+  const [jonas, ines] = [await signIn(engine, "Jonas"), await signIn(engine, "Ines")];
+  const { id } = (await boards(jonas, "POST", "/tasks", { title: "Oil the hinges", description: "All." })).body.data;
+  const change = async (by: TestClient, fields: object) => (await boards(by, "PUT", `/tasks/${id}`, fields)).status;
+  expect(await change(jonas, { description: "All four." })).toBe(200);
+  const before = { title: "Oil the hinges", description: "All." };
+  expect(await change(ines, { description: "All of them.", before })).toBe(409);
+  // The same change, whose answer was lost, and one of something else.
+  expect(await change(jonas, { description: "All four.", before })).toBe(200);
+  expect(await change(ines, { title: "Oil the doors", before })).toBe(200);
+  expect(await change(ines, { description: "All of them.", before: { description: "All four." } })).toBe(200);
+});
+
 test("a list carries the beginning of a long description and says so, the task itself all of it", async () => {
   const jonas = await signIn(await openSample(), "Jonas");
   const description = "Oil ".repeat(20_000);

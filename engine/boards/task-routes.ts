@@ -81,11 +81,17 @@ export function registerBoards(api: Api, engine: Engine): void {
   on("POST /api/crewline/tasks", ({ person, body }) => view(boards.create(body(fields), person)));
 
   on("PUT /api/crewline/tasks/:id", ({ person, params, body }) => {
-    const { reopen, ...changes } = body({
+    const { reopen, before, ...changes } = body({
       ...fields,
       title: fields.title.optional(),
       reopen: z.boolean().default(false),
+      /** What its writer has seen there. */
+      before: z.object({ title: z.string(), description: z.string() }).partial().default({}),
     });
+    const stored = boards.taskOrRefuse(params.id);
+    for (const name of ["title", "description"] as const)
+      if (changes[name] !== undefined && ![before[name] ?? stored[name], changes[name]].includes(stored[name]))
+        throw new Refusal(409, `Somebody has changed the ${name} meanwhile.`);
     return view(boards.change(params.id, changes, reopen, person));
   });
 

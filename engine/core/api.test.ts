@@ -1,7 +1,7 @@
 import { once } from "node:events";
 import { get, type IncomingMessage } from "node:http";
 import { setImmediate as nextTurn } from "node:timers/promises";
-import { expect, onTestFinished, test } from "vitest";
+import { expect, onTestFinished, test, vi } from "vitest";
 import { createApi } from "./api";
 import { Effort } from "./limits/effort";
 import { inTurns } from "./limits/in-turns";
@@ -154,19 +154,24 @@ test("whoever doesn't read the long lists that they ask for gets no more of them
   expect(made).toBe(5);
 });
 
-test("thousands of strangers who ask and hang up leave room for whoever signs in", async () => {
-  const { app, api } = openApi();
-  api.open("GET /health", () => ({}));
-  api.open("POST /sign-in", () => ({}));
-  app.addHook("onRequest", async ({ raw }) => void Object.assign(raw.socket, { destroyed: raw.method === "GET" }));
-  const refused: number[] = [];
-  for (let count = 0; count < 10_000; count++) {
-    void app.inject("/health").then(({ statusCode }) => refused.push(statusCode));
-    if (count % 100 === 0) await nextTurn();
-  }
-  expect((await app.inject({ method: "POST", url: "/sign-in" })).statusCode).toBe(200);
-  expect(refused).toEqual([]);
-});
+test.each(["GET", "POST"] as const)(
+  "thousands of strangers who hang up (%s) leave room for the next",
+  async (method) => {
+    const { app, api } = openApi();
+    const answer = vi.fn(() => ({}));
+    api.open(`${method} /health`, answer);
+    api.open("POST /sign-in", () => ({}));
+    app.addHook("onRequest", async ({ raw }) => void Object.assign(raw.socket, { destroyed: raw.url === "/health" }));
+    const refused: number[] = [];
+    for (let count = 0; count < 10_000; count++) {
+      void app.inject({ method, url: "/health" }).then(({ statusCode }) => refused.push(statusCode));
+      if (count % 100 === 0) await nextTurn();
+    }
+    expect((await app.inject({ method: "POST", url: "/sign-in" })).statusCode).toBe(200);
+    expect(refused).toEqual([]);
+    expect(answer).not.toHaveBeenCalled();
+  },
+);
 
 test("what waits for its turn when the engine ends is not begun: its database is closed by then", async () => {
   const { app, api, ending } = openApi();

@@ -200,7 +200,8 @@ export function createApi(app: FastifyInstance, { tokens, people, effort, change
       const handle = async (request: FastifyRequest, reply: FastifyReply) => {
         const caller = callers.get(request);
         const question = `GET ${request.url}`;
-        const isUnread = () => method === "GET" && request.raw.socket.destroyed;
+        // A stranger's request, such as a sign-in, is for its answer alone.
+        const isUnread = () => (method === "GET" || !check) && request.raw.socket.destroyed;
         if (caller && method === "GET") await turnOfQuestion(caller.id, question);
         // Last, as this measures what begins right after it.
         await (caller ? turnOfPerson(caller.id) : strangers.next(apart(request) || route, isUnread));
@@ -208,7 +209,7 @@ export function createApi(app: FastifyInstance, { tokens, people, effort, change
         if (closing.aborted) return reply.hijack();
         // Somebody may have lost their rights while the last of the body was on its way.
         check?.(request);
-        // Nobody reads it any more. What was to be changed is changed all the same.
+        // Nobody reads it any more. What a member wanted to change is changed all the same.
         if (isUnread()) return reply.hijack();
         if (caller) effort.refuseBusy(caller.id);
         if (caller && changesSomething) {

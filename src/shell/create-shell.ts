@@ -252,6 +252,7 @@ export function createShell(options: ShellOptions, begun: Begun = NOTHING_BEGUN)
       ),
     showFolderDialog: ({ title }, over) =>
       panels.converse(windows.own(over), (ask) => askFolder(ask, title, app.folder("home"))),
+    leaveBoxes: () => panels.leaveAll(),
     setApplicationMenu: (menu) => menus.setApplicationMenu(menu),
     popupMenu: (items, { window, x, y }) => menus.popup(items, windows.own(window) ?? windows.front(), { x, y }),
     onContextMenu: (listener) => menus.onContextMenu(listener),

@@ -212,6 +212,7 @@ export class TestDesktop {
           return this.tray;
         },
         workAreaAt: () => this.workArea,
+        leaveBoxes: () => {},
         forgetPages: async () => {},
         notify: (options) => void this.notifications.push(options),
         withdrawNotifications: () => void this.notifications.splice(0),

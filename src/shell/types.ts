@@ -376,6 +376,8 @@ export interface Shell {
     over?: ShellWindow | null,
   ): Promise<string | null>;
   showFolderDialog(options: { title: string }, over?: ShellWindow | null): Promise<string | null>;
+  /** Leaves all boxes that stand or wait: their user has gone. */
+  leaveBoxes(): void;
   setApplicationMenu(menu: MenuItem[]): void;
   popupMenu(items: MenuItem[], at: { window: ShellWindow | null; x: number; y: number }): void;
   onContextMenu(listener: (target: ContextMenuTarget) => void): Unsubscribe;

@@ -1,7 +1,7 @@
 import type { LogoutResult, UserData } from "../../shared/bridge";
 import { messageOf } from "../../shared/message-of";
 import { desktop } from "../../shell";
-import { endAllAtSignOut } from "../boot/lifetimes";
+import { endAllAtSignOut, endsAtSignOut } from "../boot/lifetimes";
 import { ENGINE_URL } from "../egress/engine-url";
 import { log } from "../egress/log";
 import { initExecutionStreams } from "../realtime/exec-stream";
@@ -15,6 +15,8 @@ import { performLogoutWipe, sanitizeUid } from "./logout-hygiene";
 import { currentSession, giveUpSignIn, nextSession } from "./session-counter";
 import { markedSignOuts, markSignOut, unmarkSignOut } from "./sign-out-marks";
 import { scheduleTokenRefresh } from "./token-refresh";
+
+endsAtSignOut("windows", "boxes", () => desktop().leaveBoxes());
 
 export interface NewSession {
   token: string;

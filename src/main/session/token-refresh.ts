@@ -1,5 +1,6 @@
 import type { RefreshResult } from "../../shared/bridge";
 import { messageOf } from "../../shared/message-of";
+import { desktop } from "../../shell";
 import { endsAtQuit, endsAtSignOut } from "../boot/lifetimes";
 import { discardBody } from "../egress/discard-body";
 import { sendToRenderer } from "../egress/egress";
@@ -39,6 +40,7 @@ export async function refreshToken(getMainWindow: GetMainWindow): Promise<Refres
       log.warn(`[ipc] Token refresh ${response.status} (${invalid ? "invalid" : "transient"})`);
       if (!invalid) return passingFailure;
       emptyPopover();
+      desktop().leaveBoxes();
       return refused;
     }
     const answer = await readRecord(response);

@@ -332,6 +332,23 @@ test("boxes wait for each other, outlive a reload, and leaving one counts as its
   expect(await Promise.all(both)).toEqual([0, 1]);
 });
 
+test("what stands or waits is left when its user has gone, and the next one is asked anew", async () => {
+  const asked = [
+    desk.shell.showMessageBox(QUESTION, window),
+    desk.shell.showMessageBox({ ...QUESTION, title: "Another" }, window),
+    desk.shell.showSaveDialog({ defaultPath: "private.png", filters: [] }, window),
+  ];
+  await panelShown();
+  desk.shell.leaveBoxes();
+  expect(await Promise.all(asked)).toEqual([0, 0, null]);
+  expect(await hasPanel()).toBe(false);
+
+  const next = desk.shell.showMessageBox(QUESTION, window);
+  await panelShown();
+  await pressUntil(window, "Escape", async () => expect(await hasPanel()).toBe(false));
+  expect(await next).toBe(0);
+});
+
 test("a box that is asked for again while it stands is there once", async () => {
   const first = desk.shell.showMessageBox(QUESTION, window);
   await panelShown();

@@ -24,6 +24,10 @@ export class Panels {
   private readonly queues = new WeakMap<DesktopWindow | Panels, Promise<unknown>>();
   /** The boxes that stand or wait, by what they say. */
   private readonly boxes = new Map<string, { place: DesktopWindow | null }>();
+  /** Where each one stands. */
+  private readonly standing = new Set<{ world: ShellWorld }>();
+  /** How often all were left. */
+  private leavings = 0;
   /** The small window of the panel that stands over none. */
   private alone: WindowFrame | null = null;
 
@@ -41,14 +45,15 @@ export class Panels {
   async converse<Result>(
     over: DesktopWindow | null,
     talk: (ask: Ask, isAlone: boolean) => Promise<Result>,
+    since = this.leavings,
   ): Promise<Result> {
     const window = this.placeFor(over);
     const place = window ?? this;
     const before = this.queues.get(place) ?? Promise.resolve();
     const turn = before.then(() => {
-      if (window) return talk((panel) => this.askOver(window, panel), false);
+      if (window) return talk((panel) => this.askOver(window, panel, since), false);
       // A window may have come back while it waited.
-      return this.placeFor(over) ? this.converse(over, talk) : this.converseAlone(talk);
+      return this.placeFor(over) ? this.converse(over, talk, since) : this.converseAlone(talk, since);
     });
     this.queues.set(
       place,
@@ -57,27 +62,42 @@ export class Panels {
     return turn;
   }
 
-  private show(world: ShellWorld, panel: Pick<Panel, "html" | "staysFor" | "menuAt">): Promise<PanelAnswer | null> {
-    const ownName = `--${randomUUID()}-`;
-    const css = PANEL_CSS.replaceAll("var(--", `var(${ownName}`);
-    return world.run(showPanel, { ...panel, css, ownName, isDark: this.isDark() }, menuKeys);
+  /** Whoever was asked has gone: nothing that stands or waits is for who comes next. */
+  leaveAll(): void {
+    this.leavings++;
+    for (const { world } of this.standing) letFail(world.run((page) => page.tamberlynPanel?.host.remove()));
   }
 
-  private async askOver(window: DesktopWindow, panel: Pick<Panel, "html" | "staysFor">): Promise<PanelAnswer | null> {
-    return this.askIn(async () => {
+  private show(world: ShellWorld, panel: Pick<Panel, "html" | "staysFor" | "menuAt">): Promise<PanelAnswer | null> {
+    const place = { world };
+    this.standing.add(place);
+    const ownName = `--${randomUUID()}-`;
+    const css = PANEL_CSS.replaceAll("var(--", `var(${ownName}`);
+    const answer = world.run(showPanel, { ...panel, css, ownName, isDark: this.isDark() }, menuKeys);
+    return answer.finally(() => this.standing.delete(place));
+  }
+
+  private async askOver(
+    window: DesktopWindow,
+    panel: Pick<Panel, "html" | "staysFor">,
+    since: number,
+  ): Promise<PanelAnswer | null> {
+    const findWorld = async () => {
       await window.whenOpen();
       return window.opened?.world;
-    }, panel);
+    };
+    return this.askIn(findWorld, panel, since);
   }
 
   /** A page that loads anew takes the panel with it; it is shown again, since its question still stands. */
   private async askIn(
     findWorld: () => Promise<ShellWorld | null | undefined>,
     panel: Pick<Panel, "html" | "staysFor">,
+    since: number,
   ): Promise<PanelAnswer | null> {
     for (;;) {
       const world = await findWorld();
-      if (!world) return null;
+      if (!world || since !== this.leavings) return null;
       try {
         return await this.show(world, panel);
       } catch (error) {
@@ -87,7 +107,10 @@ export class Panels {
     }
   }
 
-  private async converseAlone<Result>(talk: (ask: Ask, isAlone: boolean) => Promise<Result>): Promise<Result> {
+  private async converseAlone<Result>(
+    talk: (ask: Ask, isAlone: boolean) => Promise<Result>,
+    since: number,
+  ): Promise<Result> {
     const backgroundColor = BACKGROUND[this.isDark() ? "dark" : "light"];
     const opened: OpenedPage = await this.browser.openPage({ kind: "box", backgroundColor, bounds: ALONE });
     let world: ShellWorld | null = new ShellWorld(opened.session, opened.targetId);
@@ -100,7 +123,7 @@ export class Panels {
     frame.setBounds(ALONE);
     this.alone = frame;
     try {
-      return await talk((panel) => this.askIn(async () => world, panel), true);
+      return await talk((panel) => this.askIn(async () => world, panel, since), true);
     } finally {
       this.alone = null;
       letFail(opened.session.send("Page.close"));

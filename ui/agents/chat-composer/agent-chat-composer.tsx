@@ -103,8 +103,9 @@ export function AgentChatComposer(props: AgentChatComposerProps) {
     event.preventDefault();
   };
 
+  /** Whoever opens one by its button picks from it: Enter must not send what is half written. */
   const openMenu = (kind: OpenMenu["kind"]) => {
-    setMenu(menu?.kind === kind ? null : { kind, filter: "", index: 0, moved: false });
+    setMenu(menu?.kind === kind ? null : { kind, filter: "", index: 0, moved: true });
     input.current?.focus();
   };
   const opener = (kind: OpenMenu["kind"]) => ({

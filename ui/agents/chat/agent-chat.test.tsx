@@ -91,6 +91,18 @@ it("gives a new conversation one id, and tells with each turn what holds for it"
   ]);
 });
 
+it("picks with Enter from a list that was opened by its button, in place of sending half a question", async () => {
+  answerTurns();
+  open();
+  const box = screen.getByRole("textbox", { name: /^Message to/ });
+  await user.click(box);
+  await user.paste("Half a question to ");
+  await user.click(screen.getByRole("button", { name: "Mention agent (@)" }));
+  await user.keyboard("{Enter}");
+  expect(box).toHaveProperty("value", "Half a question to @porter ");
+  expect(turns()).toEqual([]);
+});
+
 it("lays out long words of an agent about itself bit by bit, and sends all of a suggestion", async () => {
   answerTurns(reply("Yes."));
   const long = "אa".repeat(5000);

@@ -252,6 +252,19 @@ describe("nothing is lost", () => {
   });
 });
 
+it("picks with Enter from the commands that were opened by their button, in place of sending half a message", async () => {
+  const { onSend, user } = open();
+  await user.type(box(), "half a message");
+  await user.click(screen.getByRole("button", { name: "Commands" }));
+  await user.keyboard("{Enter}");
+  expect(onSend).not.toHaveBeenCalled();
+  expect(box().value).toBe("half a message\n@");
+  // Typed, it can be sent as it stands.
+  await user.clear(box());
+  await user.type(box(), "/co{Enter}");
+  expect(onSend.mock.calls.map(([text]) => text)).toEqual(["/co"]);
+});
+
 it("takes a text that another screen hands over, and the focus as soon as there is a connection", async () => {
   queueChannelDraft("general", "@bo ");
   queueChannelDraft("office", "@ann-1 ");

@@ -110,10 +110,13 @@ function EmojiButton({ composer }: { composer: Composer }) {
 }
 
 /** Each writes the sign that opens a list. */
-function InsertButtons({ composer: { connected, formatting, isComposing } }: { composer: Composer }) {
+function InsertButtons({ composer }: { composer: Composer }) {
+  const { connected, formatting, isComposing, enterList } = composer;
   const insert = (sign: (edit: TextEdit) => string) => {
     const edit = formatting.current();
-    if (edit) formatting.commit(replaceSelection(edit, sign(edit)));
+    if (!edit) return;
+    formatting.commit(replaceSelection(edit, sign(edit)));
+    enterList();
   };
   return (
     <>

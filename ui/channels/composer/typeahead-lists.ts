@@ -23,7 +23,7 @@ export interface ListRequest {
   kind: "slash" | "mention" | "channel";
   query: string;
   highlight: number;
-  /** An arrow key has moved the highlight. */
+  /** An arrow key has moved the highlight, or the list was opened by its button. */
   movedByKeyboard: boolean;
 }
 

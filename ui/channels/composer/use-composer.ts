@@ -145,6 +145,8 @@ export function useComposer(props: MessageComposerProps) {
       const choice = list?.choices[index];
       if (choice) choose(choice);
     },
+    /** Whoever has opened the list by its button picks from it: Enter must not send what is half written. */
+    enterList: () => requestList((now) => now && { ...now, movedByKeyboard: true }),
     highlightRow: (highlight: number) => requestList(requested && { ...requested, highlight }),
   };
 }

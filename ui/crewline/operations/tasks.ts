@@ -29,6 +29,8 @@ export interface TaskFields {
   ownerId?: string | null;
   boardId?: string;
   columnId?: string | null;
+  /** The texts that the user has seen there: what somebody has written since is not replaced unseen. */
+  before?: { title?: string; description?: string };
   /** Set to open a task again that was done or cancelled. */
   reopen?: boolean;
 }

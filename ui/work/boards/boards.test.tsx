@@ -126,7 +126,10 @@ it("warns whoever edits a task that somebody has changed the same text, and leav
   tellOfChange();
   expect((await dialog.findByText(/^Somebody has changed/)).textContent).toContain("the description meanwhile");
   press("Save changes");
-  await waitFor(() => expect(sent("PUT").map(({ body }) => JSON.parse(body))).toEqual([{ description: "Use oak" }]));
+  const before = { title: theirs.title, description: theirs.description };
+  await waitFor(() =>
+    expect(sent("PUT").map(({ body }) => JSON.parse(body))).toEqual([{ description: "Use oak", before }]),
+  );
 });
 
 it("leaves no card of one board under the name of another", async () => {

@@ -193,6 +193,22 @@ it("says so when somebody else changes the description that is being written", a
   expect(screen.getByRole<HTMLTextAreaElement>("textbox", { name: "Description" }).value).toBe("My words");
 });
 
+it("saves over nothing that somebody else has written unseen, such as while the line was away", async () => {
+  open();
+  await press("No description — click to add.");
+  fireEvent.change(screen.getByRole("textbox", { name: "Description" }), { target: { value: "My words" } });
+  held["task"] = { ...TASK, description: "Words of Ines" };
+  serve((method) => (method === "PUT" ? 409 : undefined));
+  await press("Save");
+  expect(await screen.findByText(/Saving replaces what they wrote/)).toBeTruthy();
+  const seen = () =>
+    engine.requests.flatMap(({ method, body }) => (method === "PUT" ? JSON.parse(body).before.description : []));
+  expect(seen()).toEqual([""]);
+  serve();
+  await press("Save");
+  await waitFor(() => expect(seen()).toEqual(["Words of Ines"]));
+});
+
 it("gives a refused assignment back and says why", async () => {
   held["agents"] = [
     { id: "a1", name: "Solder" },

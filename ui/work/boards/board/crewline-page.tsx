@@ -3,7 +3,7 @@ import type { UiMode } from "@shared/bridge";
 import { ChevronDown, Info, Plus, SquareKanban } from "lucide-react";
 import { useState } from "react";
 import { CrewlineTaskModal } from "../../../channels";
-import { type CrewlineTask, getCrewlineTask } from "../../../crewline";
+import { type CrewlineTask, getCrewlineTask, type TaskFields } from "../../../crewline";
 import { TaskInspector } from "../../tasks";
 import { BoardFrame } from "../frame/board-frame";
 import { useBoardLoad, useQuietRefresh } from "../frame/use-board-page";
@@ -33,6 +33,16 @@ export function CrewlinePage({ skin = "classic" }: { skin?: UiMode }) {
   const { page, boards, loaded, shown, agents, opened } = board;
   const edited = useBoardLoad(page, dialog?.kind === "edit" ? dialog.task.id : null, getCrewlineTask);
   useQuietRefresh(page, [edited], dialog?.kind !== "edit");
+  const save = async (task: CrewlineTask, fields: TaskFields) => {
+    const { title, description } = edited.value ?? task;
+    try {
+      await board.update(task, { ...changedFields(task, fields), before: { title, description } });
+    } catch (refusal) {
+      // The dialog then shows what somebody else has changed.
+      void edited.reload({ quiet: true });
+      throw refusal;
+    }
+  };
   const close = () => setDialog(null);
   const openId = opened.task?.id;
   const open = ({ id }: CrewlineTask) => opened.open(id);
@@ -121,7 +131,7 @@ export function CrewlinePage({ skin = "classic" }: { skin?: UiMode }) {
           taskNow={edited.value}
           agents={agents}
           onClose={close}
-          onSubmit={(fields) => board.update(dialog.task, changedFields(dialog.task, fields))}
+          onSubmit={(fields) => save(dialog.task, fields)}
         />
       )}
     </>

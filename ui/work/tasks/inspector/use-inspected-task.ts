@@ -49,7 +49,13 @@ export function useInspectedTask(given: CrewlineTask, readOnly: boolean, attempt
       await attempt("Assign failed", () => change({ assignedAgentId: agent?.id ?? null }));
       setAssigning(null);
     },
-    describe: (description: string) => attempt("Description save failed", () => change({ description })),
+    async describe(description: string) {
+      const before = { description: task.description };
+      const isSaved = await attempt("Description save failed", () => change({ description, before }));
+      // Somebody may have changed it while the line was away.
+      if (!isSaved) void loaded.reload({ quiet: true });
+      return isSaved;
+    },
   };
 }
 
