@@ -23,7 +23,7 @@ it.each([
   window.addEventListener(CHANNEL_JOINED_EVENT, onJoined, { once: true });
   engine.answer(() => answer);
   render(<JoinChannelPrompt channel={{ slug: "frost alerts", name: "frost-alerts" }} />);
-  await userEvent.setup().dblClick(screen.getByRole("button", { name: "Join channel" }));
+  await userEvent.setup({ delay: null }).dblClick(screen.getByRole("button", { name: "Join channel" }));
   expect(await screen.findByText(shown)).toBeTruthy();
   expect(engine.requests.map(({ method, path }) => `${method} ${path}`)).toEqual([
     "POST /api/channels/frost%20alerts/join",
