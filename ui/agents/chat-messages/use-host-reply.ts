@@ -1,4 +1,4 @@
-import { onLineBack, useLatest } from "@core";
+import { onLineBack, pollWhileVisible, useLatest } from "@core";
 import { useContext, useEffect } from "react";
 import { fetchConversationRows, threadMessages } from "../chat/conversation-history";
 import { isBegun, messageText, type ThreadMessage, useChatThread } from "../chat-thread";
@@ -33,9 +33,11 @@ export function useLateReply(active: boolean, asked?: string, isHeld = false): v
   }, [active, thread, conversationId, asked, isHeld]);
 }
 
+const LOOKS_EVERY_MS = 30_000;
+
 /**
- * Whoever comes back to the window, or has a connection again, finds what they have written on another machine, and its
- * answers; and all of a conversation that was opened without a connection.
+ * Whoever comes back to the window, has a connection again, or has never left, finds what they have written on another
+ * machine, and its answers; and all of a conversation that was opened without a connection.
  */
 export function useWordsFromElsewhere(): void {
   const thread = useChatThread();
@@ -55,7 +57,15 @@ export function useWordsFromElsewhere(): void {
       const isAlike = before.messages.every((message) => isBegun(message) || unheard.includes(message));
       if (isAlike && thread.lacksSomeOf(threadMessages(rows))) latest.current(rows);
     };
+    const lookForNews = async () => {
+      const [newest] = thread.isBusy ? [] : ((await fetchConversationRows(conversationId, 1)) ?? []);
+      if (newest && !leave.signal.aborted && thread.lacksSomeOf(threadMessages([newest]))) await look();
+    };
     window.addEventListener("focus", () => void look(), { signal: leave.signal });
+    leave.signal.addEventListener(
+      "abort",
+      pollWhileVisible(() => void lookForNews(), LOOKS_EVERY_MS, document),
+    );
     leave.signal.addEventListener(
       "abort",
       onLineBack(() => void look()),

@@ -317,9 +317,22 @@ it("awaits nothing where the agent was stopped before its first word", async () 
 function lookSooner() {
   const { setInterval } = globalThis;
   const sooner = vi.spyOn(globalThis, "setInterval");
-  sooner.mockImplementation((run, ms, ...args) => setInterval(run, ms === 10_000 ? 100 : ms, ...args));
+  sooner.mockImplementation((run, ms, ...args) => setInterval(run, ms === 10_000 || ms === 30_000 ? 100 : ms, ...args));
   onTestFinished(() => sooner.mockRestore());
 }
+
+it("shows what was said on another machine also in a window that its user never left", async () => {
+  lookSooner();
+  const messages = [{ id: "m1", role: "assistant", content: "They know." }];
+  engine.answer(({ path }) => {
+    if (!path.includes("/messages")) return {};
+    return { json: { messages: path.includes("limit=1&") ? messages.slice(-1) : messages } };
+  });
+  open({ conversationId: "conv_31" });
+  await screen.findByText("They know.");
+  messages.push({ id: "m2", role: "user", content: "And the others?" });
+  await screen.findByText("And the others?");
+});
 
 it("shows what an agent waits for since before the page was loaded anew, and that it goes on after that", async () => {
   lookSooner();

@@ -42,14 +42,14 @@ export function threadMessages(rows: readonly unknown[]): ThreadMessage[] {
 const MOST = 200;
 
 /** The latest messages of a conversation, oldest first; null when they cannot be had. Other versions come before them. */
-export async function fetchConversationRows(conversationId: string): Promise<unknown[] | null> {
+export async function fetchConversationRows(conversationId: string, most = MOST): Promise<unknown[] | null> {
   try {
-    const path = safePath`/api/conversations/${conversationId}/messages?limit=${MOST}&order=desc`;
+    const path = safePath`/api/conversations/${conversationId}/messages?limit=${most}&order=desc`;
     const response = await fetchWithTimeout(path);
     const { messages, versions } = (response.ok && asFields(await response.json())) || {};
     if (!Array.isArray(messages)) return null;
     // The beginning of a long conversation is not there, and so no other version of it.
-    const isWhole = messages.length < MOST;
+    const isWhole = messages.length < most;
     return [...listOf(versions).filter((row) => isWhole || asFields(row)?.["follows"]), ...messages];
   } catch {
     return null;

@@ -28,7 +28,7 @@ export function RestoredPendingItems(props: RestoredPendingItemsProps) {
   const waits =
     approvals.length > 0 ? "still waiting for your decision:" : "the agent is still waiting for your answer:";
   return (
-    <div data-testid="restored-approvals">
+    <div className="restored" data-testid="restored-approvals">
       <p className="meta" role="status">
         {reopened ? waits.charAt(0).toUpperCase() + waits.slice(1) : DROPPED + waits}
       </p>

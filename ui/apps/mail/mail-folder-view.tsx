@@ -10,15 +10,19 @@ import {
   mergeClassNames,
   messageDateTimeLabel,
   moveSelectionByKey,
+  runWhenVisibleAfter,
   useDetailSelection,
+  useLatest,
   useLoaded,
   useLooksAgain,
   usePaneLayout,
 } from "@core";
 import { Mail as Letter, MailOpen } from "lucide-react";
-import { type KeyboardEvent, useRef } from "react";
+import { type KeyboardEvent, useEffect, useRef } from "react";
 import { MAILS, type Mail, type MailFolder, markRead } from "./mail-rest";
 import { MailText } from "./mail-text";
+
+const READ_AFTER_MS = 1000;
 
 const rowId = (id: string) => `mail-${id}`;
 const otherOf = ({ from, to }: Mail, folder: MailFolder["folder"]) => (folder === "in" ? from : to);
@@ -36,14 +40,23 @@ export function MailFolderView({ address, folder }: MailFolder) {
   const selected = mails.find(({ id }) => id === selection.selectedId);
   const tabStop = selected?.id ?? ids[0];
 
-  const open = (mail: Mail) => {
-    selection.open(mail.id);
-    if (mail.isRead || folder !== "in") return;
+  const read = (mail: Mail | undefined) => {
+    if (!mail || mail.isRead || folder !== "in") return;
     const show = (isRead: boolean) =>
       changeShared(MAILS, place, (all) => all.map((one) => (one.id === mail.id ? { ...one, isRead } : one)));
     show(true);
     markRead(address, mail).catch(() => show(false));
   };
+  const open = (mail: Mail) => {
+    selection.open(mail.id);
+    read(mail);
+  };
+  // One that stands there by itself, or by the arrow keys, is read by whoever stays with it.
+  const shownId = selection.showsDetail ? selected?.id : undefined;
+  const readShown = useLatest(() => read(selected));
+  useEffect(() => {
+    if (shownId) return runWhenVisibleAfter(() => readShown.current(), READ_AFTER_MS, document);
+  }, [shownId]);
   const onRowKey = (event: KeyboardEvent, id: string) => {
     if (isComposingKeyEvent(event.nativeEvent)) return;
     const target = moveSelectionByKey(ids, id, event.key);

@@ -53,9 +53,17 @@ const sendAnswer = (runId: string, value: string): Promise<unknown> =>
     refusal: (status) => REFUSALS[status] ?? `Failed — HTTP ${status}.`,
   });
 
+const answerTo = (runId: string, stepId: string) => `answer:${runId}:${stepId}`;
+
+/** What was written when somebody else had answered. */
+function UnsentAnswer({ keptAs }: { keptAs: string }) {
+  const [text] = useKeptText(keptAs);
+  return text && <p className="run-quiet">{`The question was answered. Not sent: ${text}`}</p>;
+}
+
 /** Lets an administrator answer a workflow that waits for a person. */
 function FlowAnswerForm({ runId, stepId, onSent }: { runId: string; stepId: string; onSent: () => void }) {
-  const [text, setText] = useKeptText(`answer:${runId}:${stepId}`);
+  const [text, setText] = useKeptText(answerTo(runId, stepId));
   const [sent, setSent] = useState(false);
   const { error, running, write } = useWrites();
   const value = cutText(stripControlChars(text), ANSWER_MAX).trim();
@@ -104,6 +112,8 @@ function FlowAnswerForm({ runId, stepId, onSent }: { runId: string; stepId: stri
 export function FlowAnswer({ run, onSent }: { run: RunRecord; onSent: () => void }) {
   const { value: question, error, reload } = useLoaded(canActAsAdmin() ? run.id : null, readQuestion);
   const [shown, setShown] = useState(run);
+  const [last, setLast] = useState(question);
+  if (question && question !== last) setLast(question);
   useEffect(() => {
     // Each reading of the run may bring its next question.
     if (run !== shown) void reload({ quiet: true }).then(() => setShown(run));
@@ -114,7 +124,7 @@ export function FlowAnswer({ run, onSent }: { run: RunRecord; onSent: () => void
         {error} <LinkButton onClick={() => void reload()}>Retry</LinkButton>
       </FieldNote>
     );
-  if (!question) return null;
+  if (!question) return last && <UnsentAnswer keptAs={answerTo(run.id, last.stepId)} />;
   return (
     <section className="run-question" aria-label="Question">
       <h3 className="tone-attention">Flow is asking for input</h3>

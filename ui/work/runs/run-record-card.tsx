@@ -66,6 +66,9 @@ export function RunRecordCard({ run, loading, onRefresh, recheckRun }: RunRecord
   const endReason = runEndReasonLabel(run.endReason);
   const effects = runEffectsNotice(run.effects);
   const { missionId, currentStep } = run;
+  // What is being written there must not go with the question.
+  const [hasAsked, setAsked] = useState(false);
+  if (run.status === "awaiting_input" && !hasAsked) setAsked(true);
   return (
     <article className="run-record">
       <header className="on-edge">
@@ -84,7 +87,7 @@ export function RunRecordCard({ run, loading, onRefresh, recheckRun }: RunRecord
         {label}
       </p>
       {run.error && <p className="tone-danger run-error">{run.error}</p>}
-      {run.status === "awaiting_input" && <FlowAnswer run={run} onSent={onRefresh} />}
+      {hasAsked && <FlowAnswer run={run} onSent={onRefresh} />}
       {endReason && <p className="run-quiet">Ended: {endReason}</p>}
       {effects && (
         <div role="status">

@@ -214,3 +214,17 @@ it("lets an administrator answer what a workflow asks, and says when somebody wa
   await question.findByText("Answer sent — resuming the flow…");
   expect(engine.requests.findLast(({ path }) => path.endsWith("/answer"))?.body).toBe('{"value":"yes"}');
 });
+
+it("still shows what an administrator was writing when somebody else answers a workflow", async () => {
+  user.setUserData({ id: "usr_1", name: "Ada", email: "ada@weather.example", role: "admin" });
+  let status = "awaiting_input";
+  serve({
+    "/runs/C": () => run("C", { status }),
+    "/executions/C": () => ({ steps: [{ id: "s1", status, output_text: "Shall I text them?" }] }),
+  });
+  render(<RunRecordLoader runId="C" />);
+  fireEvent.change(await screen.findByRole("textbox", { name: "Answer" }), { target: { value: "Only Otto" } });
+  status = "running";
+  fireEvent.click(screen.getByRole("button", { name: "Refresh" }));
+  await screen.findByText("The question was answered. Not sent: Only Otto");
+});
