@@ -165,6 +165,10 @@ export function createShell(options: ShellOptions, begun: Begun = NOTHING_BEGUN)
     openDevTools(targetId) {
       if (!settings.isHeadless) letFail(browser.session().then((root) => root && openDevTools(root, targetId)));
     },
+    fetch({ kind }, place, wasAway) {
+      const comesHere = wasAway || kind === "popover";
+      if (browser.pid && !settings.isHeadless) letFail(services.fetchWindow({ ...place, pid: browser.pid, comesHere }));
+    },
     flash: (_window, on) => services.flash(on),
     setOverlayIcon: (_window, icon, description) => services.setBadge(icon, description),
     didNotOpen(error) {
@@ -252,7 +256,10 @@ export function createShell(options: ShellOptions, begun: Begun = NOTHING_BEGUN)
       ),
     showFolderDialog: ({ title }, over) =>
       panels.converse(windows.own(over), (ask) => askFolder(ask, title, app.folder("home"))),
-    leaveBoxes: () => panels.leaveAll(),
+    leaveBoxes() {
+      panels.leaveAll();
+      for (const window of windows) window.leavePrinting();
+    },
     setApplicationMenu: (menu) => menus.setApplicationMenu(menu),
     popupMenu: (items, { window, x, y }) => menus.popup(items, windows.own(window) ?? windows.front(), { x, y }),
     onContextMenu: (listener) => menus.onContextMenu(listener),

@@ -349,6 +349,21 @@ test("what stands or waits is left when its user has gone, and the next one is a
   expect(await next).toBe(0);
 });
 
+test("the preview of what is printed goes with its user, by a new document, and only then", async () => {
+  const born = () => inPage(window, "performance.timeOrigin");
+  const first = await born();
+  const printing = (name: string) => inPage(window, `dispatchEvent(new Event("${name}"))`);
+  for (const name of ["beforeprint", "afterprint"]) await printing(name);
+  desk.shell.leaveBoxes();
+  await delay(300);
+  expect(await born()).toBe(first);
+  await printing("beforeprint");
+  await eventually(async () => {
+    desk.shell.leaveBoxes();
+    expect(await born()).not.toBe(first);
+  });
+});
+
 test("a box that is asked for again while it stands is there once", async () => {
   const first = desk.shell.showMessageBox(QUESTION, window);
   await panelShown();

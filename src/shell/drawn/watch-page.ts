@@ -13,6 +13,8 @@ export type FromPage =
   | ["popup", url: string]
   /** The page's user has pressed something: a button, a key that does something, or a place on the screen. */
   | ["press"]
+  /** The browser's own preview of what is printed has opened, or gone. */
+  | ["print", isOpen: boolean]
   /** From the layer of an embedded view. */
   | ["view", id: string, input: ViewInput];
 
@@ -58,6 +60,8 @@ export function watchPage(
     });
   };
   for (const type of ["focus", "blur", "resize", "visibilitychange"]) on(type, tellOfWindow);
+  on("beforeprint", () => tell(["print", true]));
+  on("afterprint", () => tell(["print", false]));
   if (isTop) tell(["window"]);
   // The browser then asks the shell before it closes the window. A window's first pages hold nothing to keep.
   const isFirst = protocol === "about:" || hash.includes(firstPageMark);

@@ -11,11 +11,22 @@ export interface DesktopServices {
   /** Asks for attention on the taskbar. */
   flash(on: boolean): void;
   setBadge(icon: RawImage | null, description: string): void;
+  /** Brings a window to its user that is on another virtual desktop. */
+  fetchWindow(wanted: WantedWindow): Promise<void>;
   /** The system's own colours. */
   isDark(): Promise<boolean>;
   /** Whether the session that the program was started in is over. */
   hasEnded(): Promise<boolean>;
   end(): void;
+}
+
+export interface WantedWindow {
+  /** Of the program that shows it. */
+  pid: number;
+  width: number;
+  height: number;
+  /** It comes to the desktop where its user is. Otherwise they go to its own. */
+  comesHere: boolean;
 }
 
 export interface TrayState {
@@ -89,6 +100,7 @@ export function absentDesktop(): DesktopServices {
     unregisterShortcuts: () => {},
     flash: () => {},
     setBadge: () => {},
+    fetchWindow: async () => {},
     isDark: async () => false,
     hasEnded: async () => false,
     end: () => {},

@@ -124,6 +124,7 @@ export function helperDesktop({ notice, choose, browserPid }: HelperParts): Desk
       if (!pid || process.platform !== "win32") return;
       tell("badge", pid, image?.width ?? 0, image ? Buffer.from(image.pixels).toString("base64") : "", description);
     },
+    fetchWindow: async () => {},
     isDark: isSystemDark,
     hasEnded: async () => false,
     end() {

@@ -38,6 +38,8 @@ export interface WindowSurroundings {
   bearerFor(window: DesktopWindow): PageBearer | null;
   saveDownload(window: DesktopWindow, url: string, name?: string): Promise<void>;
   openDevTools(targetId: string): void;
+  /** Brings it to its user, or them to it, where it is on another virtual desktop. */
+  fetch(window: DesktopWindow, place: { width: number; height: number }, wasAway: boolean): void;
   flash(window: DesktopWindow, on: boolean): void;
   setOverlayIcon(window: DesktopWindow, icon: RawImage | null, description: string): void;
   didNotOpen(error: Error): void;
@@ -80,6 +82,7 @@ export class DesktopWindow implements ShellWindow {
   opened: Opened | null = null;
   workArea: Rect | null = null;
   pixelRatio = 1;
+  private isPrinting = false;
   private readonly events = new Emitter<WindowEvents>();
   private place: Partial<Rect> & { width: number; height: number };
   private content: { width: number; height: number } | null = null;
@@ -91,6 +94,8 @@ export class DesktopWindow implements ShellWindow {
   private isShown = false;
   private hasFocus = false;
   private isSmall = false;
+  /** It was closed or on the taskbar, until it is brought to the front. */
+  private wasAway = false;
   /** Since when it is on its way to the taskbar. */
   private leavesSince = Number.NEGATIVE_INFINITY;
   /** A place that was given while it was minimised; the browser takes it once the window is back. */
@@ -208,6 +213,7 @@ export class DesktopWindow implements ShellWindow {
     world.events.on("window", (report) => letFail(this.reported(report)));
     world.events.on("message", ({ message }) => {
       if (message[0] === "press") this.pressed = performance.now();
+      if (message[0] === "print") this.isPrinting = message[1];
     });
     void page.ended.then((how) => this.pageEnded(how));
   }
@@ -285,6 +291,12 @@ export class DesktopWindow implements ShellWindow {
     });
   }
 
+  /** The browser lets nobody close its preview but who sits there; it goes with the document. */
+  leavePrinting(): void {
+    if (this.isPrinting) this.page.reload();
+    this.isPrinting = false;
+  }
+
   popupAsked(url: string): void {
     this.options.policy.onPopup(url);
   }
@@ -323,6 +335,7 @@ export class DesktopWindow implements ShellWindow {
   restore(): void {
     if (!this.isSmall) return;
     this.isSmall = false;
+    this.wasAway = true;
     this.leavesSince = Number.NEGATIVE_INFINITY;
     const { comesTo } = this;
     this.comesTo = null;
@@ -337,7 +350,10 @@ export class DesktopWindow implements ShellWindow {
 
   focus(): void {
     this.restore();
-    this.opened?.frame.bringToFront();
+    if (!this.opened) return;
+    this.opened.frame.bringToFront();
+    this.around.fetch(this, this.place, this.wasAway);
+    this.wasAway = false;
   }
 
   /** One step in or out; 0 goes back to the actual size. */

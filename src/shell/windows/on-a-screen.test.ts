@@ -6,6 +6,7 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { setTimeout as delay } from "node:timers/promises";
 import { afterAll, beforeAll, expect, test, vi } from "vitest";
+import { XDisplay } from "../system/linux/x-display";
 import { click, eventually, inPage, sessionOf, startTestShell, type TestShell } from "../test-shell";
 import type { ShellWindow } from "../types";
 
@@ -146,6 +147,40 @@ test.runIf(hasManager)("a window that fills the screen goes away when it is clos
   await isIn("minimized");
   main.show();
   await isIn("normal");
+});
+
+test.runIf(hasManager)("a window on another virtual desktop and its user come together", async () => {
+  const main = await desk.open(desk.page("main.html", "main"));
+  const ask = async <Answer>(talk: (display: XDisplay) => Promise<Answer>) => {
+    const display = await XDisplay.open(process.env);
+    if (!display) throw new Error("no display");
+    return talk(display).finally(() => display.end());
+  };
+  const place = () =>
+    ask(async (display) => {
+      const [[user], [front = 0]] = [
+        await display.property(display.root, "_NET_CURRENT_DESKTOP"),
+        await display.property(display.root, "_NET_ACTIVE_WINDOW"),
+      ];
+      return [user, ...(front ? await display.property(front, "_NET_WM_DESKTOP") : [])];
+    });
+  const goTo = async (desktop: number) => {
+    await ask((display) => display.tellManager(display.root, "_NET_CURRENT_DESKTOP", desktop));
+    await eventually(async () => expect(await place()).toEqual([desktop]));
+  };
+  await eventually(async () => expect(await place()).toEqual([0, 0]));
+  await goTo(1);
+  main.focus();
+  await eventually(async () => expect(await place()).toEqual([0, 0]));
+
+  main.hide();
+  await eventually(async () => expect((await placeOf(main))[0]).toBe("minimized"));
+  await goTo(1);
+  main.show();
+  main.focus();
+  await eventually(async () => expect(await place()).toEqual([1, 1]));
+  await ask((display) => display.tellManager(display.root, "_NET_CURRENT_DESKTOP", 0));
+  main.destroy();
 });
 
 test.runIf(hasManager)("a hidden window that is made to load anew stays hidden", async () => {

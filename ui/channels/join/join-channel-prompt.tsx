@@ -59,8 +59,8 @@ function JoinPrompt({ channel, className }: JoinPromptProps) {
           Could not join the channel.
         </span>
       )}
-      <Button kind="primary" disabled={busy} onClick={join}>
-        {busy ? "Joining…" : channel.is_private ? "Request to join" : "Join channel"}
+      <Button kind="primary" busy={busy} busyLabel="Joining…" onClick={join}>
+        {channel.is_private ? "Request to join" : "Join channel"}
       </Button>
     </div>
   );

@@ -42,7 +42,6 @@ export function ThreadHeader({ place, follow, canCopyLink, linkCopied, onCopyLin
           label="Follow thread"
           tooltip={following ? "Following. Click to unfollow" : "Follow thread"}
           aria-pressed={following}
-          disabled={pending}
           busy={pending}
           onClick={toggle}
         />

@@ -6,6 +6,7 @@ import { registerPortalShortcut } from "./portal-shortcuts";
 import { SessionBus } from "./session-bus";
 import { hasSessionEnded } from "./session-end";
 import { StatusIcon } from "./status-icon";
+import { fetchWindow } from "./x-display";
 
 const NOTIFICATIONS = "org.freedesktop.Notifications";
 const PORTAL = "org.freedesktop.portal.Desktop /org/freedesktop/portal/desktop org.freedesktop.portal";
@@ -167,6 +168,7 @@ export function linuxDesktop({ env, notice, choose, systemIsDark }: LinuxParts):
       badgeCount = count;
       badge({ count: new Variant("x", count), "count-visible": new Variant("b", image !== null && count > 0) });
     },
+    fetchWindow: (wanted) => fetchWindow(env, wanted),
     isDark,
     async hasEnded() {
       if (await hasSessionEnded(env)) return true;
