@@ -12,7 +12,7 @@ import type { PersonAllowances } from "./limits/person-allowances";
 import { keepFor } from "./limits/silent-connections";
 import { writtenAnswer } from "./limits/written-answer";
 import { notAllowed, Refusal, signedOut } from "./refusal";
-import { forgetBody, largestBody, leaveRoom, readingTime, roomOfAnswer, sentText } from "./server";
+import { forgetBody, largestBody, leaveRoom, readingTime, roomOfAnswer, sentText, turnIn } from "./server";
 import { isExpired, type Tokens, type UserClaims } from "./tokens";
 
 /** The names that a path like "/api/channels/:slug" holds. */
@@ -201,10 +201,13 @@ export function createApi(app: FastifyInstance, { tokens, people, effort, change
         const caller = callers.get(request);
         const question = `GET ${request.url}`;
         // A stranger's request, such as a sign-in, is for its answer alone.
-        const isUnread = () => (method === "GET" || !check) && request.raw.socket.destroyed;
+        const isForAnswer = method === "GET" || !check;
+        const isUnread = () => isForAnswer && request.raw.socket.destroyed;
         if (caller && method === "GET") await turnOfQuestion(caller.id, question);
         // Last, as this measures what begins right after it.
-        await (caller ? turnOfPerson(caller.id) : strangers.next(apart(request) || route, isUnread));
+        const line = apart(request) || route;
+        if (caller) await turnOfPerson(caller.id);
+        else await (isForAnswer ? turnIn(strangers, line, request) : strangers.next(line));
         // Nothing more begins when the engine ends; the connection is closed by then.
         if (closing.aborted) return reply.hijack();
         // Somebody may have lost their rights while the last of the body was on its way.
@@ -247,7 +250,7 @@ export function createApi(app: FastifyInstance, { tokens, people, effort, change
             check?.(request);
           } catch (refusal) {
             // Thousands, answered in one moment, would keep out whoever has no connection yet.
-            await strangers.next("refused", () => request.raw.socket.destroyed);
+            await turnIn(strangers, "refused", request);
             throw refusal;
           }
           const caller = callers.get(request);

@@ -48,8 +48,8 @@ export const largestBody = {
 };
 /** One line for all servers of this process: it does one thing at a time. */
 const strangers = new OneByOne(afterNewcomers);
-/** What is done for those whom nobody knows, refusals too, is done one by one: thousands would keep out whoever has no connection yet. */
-export async function turnOfStranger({ raw: { socket } }: FastifyRequest): Promise<void> {
+/** Waits for the turn of a request that is for its answer alone: whoever hangs up leaves the line at once. */
+export async function turnIn(line: OneByOne, key: string, { raw: { socket } }: FastifyRequest): Promise<void> {
   if (socket.destroyed) return;
   await new Promise<void>((resolve) => {
     let isGone = false;
@@ -59,12 +59,14 @@ export async function turnOfStranger({ raw: { socket } }: FastifyRequest): Promi
       resolve();
     };
     socket.once("close", leave);
-    void Promise.resolve(strangers.next("unknown", () => isGone)).then(() => {
+    void Promise.resolve(line.next(key, () => isGone)).then(() => {
       socket.off("close", leave);
       resolve();
     });
   });
 }
+/** What is done for those whom nobody knows, refusals too, is done one by one: thousands would keep out whoever has no connection yet. */
+export const turnOfStranger = (request: FastifyRequest): Promise<void> => turnIn(strangers, "unknown", request);
 
 interface UnderWay {
   answers: number;
@@ -268,7 +270,8 @@ export function createApp(mostUnderWay: UnderWay = usuallyUnderWay): FastifyInst
   app.addHook("onRequest", async (request, reply) => {
     reply.headers(crossOriginHeaders);
     if (request.method !== "OPTIONS") return;
-    await preflights.next("");
+    await turnIn(preflights, "", request);
+    if (request.raw.socket.destroyed) return reply.hijack();
     const wanted = request.headers["access-control-request-headers"];
     return reply
       .headers({
