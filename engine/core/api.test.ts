@@ -1,8 +1,11 @@
 import { once } from "node:events";
 import { get, type IncomingMessage } from "node:http";
-import { setImmediate as nextTurn } from "node:timers/promises";
+import { get as getEncrypted } from "node:https";
+import { setImmediate as nextTurn, setTimeout as sleep } from "node:timers/promises";
 import { expect, onTestFinished, test, vi } from "vitest";
+import { temporaryFolder } from "../test-client";
 import { createApi } from "./api";
+import { readCertificate } from "./certificate";
 import { Effort } from "./limits/effort";
 import { inTurns } from "./limits/in-turns";
 import { OneByOne } from "./limits/one-by-one";
@@ -152,6 +155,28 @@ test("whoever doesn't read the long lists that they ask for gets no more of them
   for (const list of lists) void list.then((answer) => answer.resume());
   await Promise.all(lists);
   expect(made).toBe(5);
+});
+
+test("a long answer comes whole over a slow line", { timeout: 30_000 }, async () => {
+  const { app, api } = openApi();
+  const length = 20_000_000;
+  api.user("GET /list", () => ({ text: "a".repeat(length) }));
+  app.addHook("onRequest", async ({ raw: { socket } }) => {
+    const set = socket.constructor.prototype.setTimeout;
+    // Shorter than in use, and still much longer than the line ever pauses.
+    Object.assign(socket, { setTimeout: () => set.call(socket, 1000) });
+  });
+  await app.ready();
+  const { port, close } = await listen(app, null, 0, readCertificate(temporaryFolder()));
+  onTestFinished(close);
+  const options = { port, headers: { authorization: "Bearer bo" }, agent: false, rejectUnauthorized: false };
+  const [answer] = await once(getEncrypted("https://127.0.0.1/list", options), "response");
+  let read = 0;
+  for await (const piece of answer) {
+    read += piece.length;
+    await sleep(piece.length / 4000);
+  }
+  expect(read).toBeGreaterThan(length);
 });
 
 test.each(["GET", "POST"] as const)(

@@ -1,3 +1,4 @@
+import { Readable } from "node:stream";
 import { setImmediate as nextTurn } from "node:timers/promises";
 import type { FastifyInstance, FastifyReply, FastifyRequest } from "fastify";
 import { z } from "zod";
@@ -140,6 +141,12 @@ const askedOf = (request: FastifyRequest): Asked => ({
 /** In bytes: what one of them may have on its way, so that it cuts off no other. */
 const mostOnTheirWay = { ofPerson: 32 * 1024 * 1024, ofProgram: 4 * 1024 * 1024 };
 const longestStandstill = 60_000;
+/** Whether somebody reads on at an encrypted connection shows only at the end of what was written to it in one go. */
+const longestPiece = 256 * 1024;
+function* piecesOf(text: Buffer) {
+  for (let at = 0; at < text.length; at += longestPiece) yield text.subarray(at, at + longestPiece);
+}
+
 /** What has come of one of them and waits to be dealt with, with all the values that it holds. */
 const mostRead = 128 * 1024 * 1024;
 
@@ -278,7 +285,10 @@ export function createApi(app: FastifyInstance, { tokens, people, effort, change
           reply.raw.once("close", unread.add(caller.id, roomOfAnswer(socket, payload)));
           // Else one that nobody reads on would keep its person waiting for good.
           socket.setTimeout(longestStandstill);
-          return payload;
+          const text = typeof payload === "string" ? Buffer.from(payload) : payload;
+          if (!Buffer.isBuffer(text) || text.length <= longestPiece) return payload;
+          reply.header("Content-Length", text.length);
+          return Readable.from(piecesOf(text), { objectMode: false });
         },
         // Also of a body that could not be read.
         onError: async (request) => forgetBody(request),

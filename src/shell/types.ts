@@ -240,6 +240,8 @@ export interface MessageBoxOptions {
   buttons: string[];
   defaultId?: number;
   cancelId?: number;
+  /** Stays when its user has gone: it is about the program. */
+  isForAnybody?: boolean;
 }
 
 export interface FileFilter {

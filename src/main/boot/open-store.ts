@@ -14,7 +14,7 @@ export function isStoreOpen(): boolean {
 
 /** Opens the store. Gives what its user has to be told once there is a window; the program starts in any case. */
 export function openStoreAtBoot(): MessageBoxOptions | null {
-  const box = { type: "warning" as const, title: "Tamberlyn", buttons: ["OK"] };
+  const box = { type: "warning" as const, title: "Tamberlyn", buttons: ["OK"], isForAnybody: true };
   try {
     const damaged = openLocalStore();
     if (!damaged) return null;

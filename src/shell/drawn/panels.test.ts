@@ -349,6 +349,17 @@ test("what stands or waits is left when its user has gone, and the next one is a
   expect(await next).toBe(0);
 });
 
+test("what the program says of itself stays when a session ends", async () => {
+  const news = { title: "Tamberlyn", message: "It was damaged.", buttons: ["OK"], isForAnybody: true };
+  const shown = desk.shell.showMessageBox(news, window);
+  await panelShown();
+  desk.shell.leaveBoxes();
+  await delay(200);
+  expect(await hasPanel()).toBe(true);
+  await pressUntil(window, "Enter", async () => expect(await hasPanel()).toBe(false));
+  expect(await shown).toBe(0);
+});
+
 test("the preview of what is printed goes with its user, by a new document, and only then", async () => {
   const born = () => inPage(window, "performance.timeOrigin");
   const first = await born();

@@ -24,8 +24,8 @@ export class Panels {
   private readonly queues = new WeakMap<DesktopWindow | Panels, Promise<unknown>>();
   /** The boxes that stand or wait, by what they say. */
   private readonly boxes = new Map<string, { place: DesktopWindow | null }>();
-  /** Where each one stands. */
-  private readonly standing = new Set<{ world: ShellWorld }>();
+  /** Where each one stands, and how often all had been left when it was asked for. */
+  private readonly standing = new Set<{ world: ShellWorld; since: number }>();
   /** How often all were left. */
   private leavings = 0;
   /** The small window of the panel that stands over none. */
@@ -65,11 +65,16 @@ export class Panels {
   /** Whoever was asked has gone: nothing that stands or waits is for who comes next. */
   leaveAll(): void {
     this.leavings++;
-    for (const { world } of this.standing) letFail(world.run((page) => page.tamberlynPanel?.host.remove()));
+    for (const { world, since } of this.standing)
+      if (since < this.leavings) letFail(world.run((page) => page.tamberlynPanel?.host.remove()));
   }
 
-  private show(world: ShellWorld, panel: Pick<Panel, "html" | "staysFor" | "menuAt">): Promise<PanelAnswer | null> {
-    const place = { world };
+  private show(
+    world: ShellWorld,
+    panel: Pick<Panel, "html" | "staysFor" | "menuAt">,
+    since = this.leavings,
+  ): Promise<PanelAnswer | null> {
+    const place = { world, since };
     this.standing.add(place);
     const ownName = `--${randomUUID()}-`;
     const css = PANEL_CSS.replaceAll("var(--", `var(${ownName}`);
@@ -97,9 +102,9 @@ export class Panels {
   ): Promise<PanelAnswer | null> {
     for (;;) {
       const world = await findWorld();
-      if (!world || since !== this.leavings) return null;
+      if (!world || since < this.leavings) return null;
       try {
-        return await this.show(world, panel);
+        return await this.show(world, panel, since);
       } catch (error) {
         if (error instanceof PageScriptError) throw error;
         await delay(RELOAD_PAUSE_MS);
@@ -146,7 +151,8 @@ export class Panels {
     const box = { place };
     this.boxes.set(text, box);
     try {
-      return await this.converse(over, (ask, isAlone) => askMessage(ask, options, isAlone));
+      const since = options.isForAnybody ? Number.POSITIVE_INFINITY : this.leavings;
+      return await this.converse(over, (ask, isAlone) => askMessage(ask, options, isAlone), since);
     } finally {
       if (this.boxes.get(text) === box) this.boxes.delete(text);
     }
