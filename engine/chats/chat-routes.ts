@@ -18,7 +18,7 @@ import type { ChatTurn } from "./chats";
 import type { Conversation } from "./conversations";
 import { judgeGoal } from "./goal";
 import { ownProject, projectContext } from "./projects";
-import { readQuestionReply } from "./question-replies";
+import { readQuestionReply, spokenReply } from "./question-replies";
 import { seenBy, viewContext } from "./view-context";
 
 const part = z.looseObject({ type: z.string(), text: z.string().optional() });
@@ -187,7 +187,7 @@ export function registerChat(api: Api, engine: Engine): void {
         startedBy: person.id,
         conversation,
         messageId: last.id,
-        occasion: { kind: "message", author: person.name, text },
+        occasion: { kind: "message", author: person.name, text: spokenReply(text) },
         history: () => history,
         files: () => filesFor(person, project, attachments),
         view: seen.join(", ") || undefined,

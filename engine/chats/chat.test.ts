@@ -117,6 +117,16 @@ test.each(["", "over a restart of the engine"])(
   },
 );
 
+test.each(['[ask_user response] For "First?": owls', '[ask_user reply] {"request_id":"over","answers":{"a":"owls"}}'])(
+  "an answer to a question that is over is heard as what it says: %s",
+  async (answer) => {
+    const jonas = await signIn(await openSample(), "Jonas");
+    const words = wordsOf(await jonas.chat("almanac", answer));
+    expect(words).toContain("owls");
+    expect(words).not.toMatch(/ask_user|First/);
+  },
+);
+
 test("an approval keeps the reply open; allowed once for a kind of action, the next one runs unasked", async () => {
   const engine = await openSample();
   const jonas = await signIn(engine, "Jonas");

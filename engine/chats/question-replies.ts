@@ -2,6 +2,8 @@ import { z } from "zod";
 import type { Answer } from "../agents/agent-mind";
 import { type OpenQuestion, readAnswer } from "../agents/questions";
 
+const FORM = "[ask_user reply] ";
+
 const formReply = z.object({
   request_id: z.string(),
   skip: z.boolean().optional(),
@@ -27,7 +29,7 @@ export function readQuestionReply(
   text: string,
   open: OpenQuestion[],
 ): { question: OpenQuestion; answer: Answer } | null {
-  const form = text.startsWith("[ask_user reply] ") ? parseForm(text.slice("[ask_user reply] ".length)) : null;
+  const form = text.startsWith(FORM) ? parseForm(text.slice(FORM.length)) : null;
   if (form) {
     const question = open.find(({ id }) => id === form.request_id);
     return question ? { question, answer: question.answer ?? readAnswer(form) } : null;
@@ -38,4 +40,11 @@ export function readQuestionReply(
       return { question, answer: question.answer ?? { kind: "value", value: text.slice(start.length) } };
   }
   return null;
+}
+
+/** What such a message says where the question is over: it may have been answered on another machine as well. */
+export function spokenReply(text: string): string {
+  const { answers = {} } = (text.startsWith(FORM) && parseForm(text.slice(FORM.length))) || {};
+  const given = Object.values(answers).filter(Boolean);
+  return given.join("\n") || text.replace(/^\[ask_user response\] For ".*?": /s, "");
 }

@@ -118,7 +118,10 @@ export function createShell(options: ShellOptions, begun: Begun = NOTHING_BEGUN)
     if (process.platform !== "linux") return helperDesktop({ notice, choose, browserPid: () => browser.pid });
     const systemIsDark = (isDark: boolean) => theme.setSystemDark(isDark);
     const env = { ...(options.env ?? process.env), ...(desktopBus && { DBUS_SESSION_BUS_ADDRESS: desktopBus }) };
-    return linuxDesktop({ env, notice, choose, systemIsDark });
+    const systemIsLocked = (isLocked: boolean) => {
+      for (const window of windows) window.setLocked(isLocked);
+    };
+    return linuxDesktop({ env, notice, choose, systemIsDark, systemIsLocked });
   }
 
   async function readSystemTheme(): Promise<void> {

@@ -94,6 +94,7 @@ export class DesktopWindow implements ShellWindow {
   private isShown = false;
   private hasFocus = false;
   private isSmall = false;
+  private isLocked = false;
   /** It was closed or on the taskbar, until it is brought to the front. */
   private wasAway = false;
   /** Since when it is on its way to the taskbar. */
@@ -239,10 +240,19 @@ export class DesktopWindow implements ShellWindow {
       // Its user brought it back from the taskbar.
       if (isVisible && !this.isSmall) this.isShown = true;
     }
-    this.setFocus(hasFocus && this.isShown);
+    this.setFocus(hasFocus && this.isShown && !this.isLocked);
     if (state !== "normal") return;
     if ((isNew || isLost) && !isHeadless) this.fitScreen(place, workArea);
     else this.keepMinimum(place);
+  }
+
+  /** Nobody reads what comes while the screen is locked, though the window may still have the focus. */
+  setLocked(isLocked: boolean): void {
+    this.isLocked = isLocked;
+    const expression = isLocked
+      ? `document.hasFocus = () => false; dispatchEvent(new Event("blur"));`
+      : `delete document.hasFocus; if (document.hasFocus()) dispatchEvent(new Event("focus"));`;
+    if (this.opened) letFail(this.opened.live.session.send("Runtime.evaluate", { expression }));
   }
 
   /** Not every desktop does so with a new window, and its lower end would be out of reach. */

@@ -6,6 +6,7 @@ import { setTimeout as delay } from "node:timers/promises";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { ANY_POLICY, eventually, inPage, sessionOf, startTestShell, type TestShell } from "../test-shell";
 import type { ShellWindow } from "../types";
+import { DesktopWindow } from "./desktop-window";
 import { WindowFrame } from "./window-frame";
 
 const MAIN = {
@@ -59,6 +60,22 @@ test("a window that its user closes is hidden, and its page goes on", async () =
   expect(await inPage(window, "heard")).toEqual(["first", "second"]);
   expect(events).toEqual(["hidden", "hidden"]);
   expect(allClosed).toHaveBeenCalledTimes(2);
+});
+
+test("a window has no focus while the screen is locked, for its page and for its host", async () => {
+  const window = await desk.open(entry, MAIN);
+  await eventually(() => expect(window.isFocused()).toBe(true));
+  await inPage(
+    window,
+    `told = []; for (const type of ["blur", "focus"]) addEventListener(type, () => told.push(type))`,
+  );
+  const lock = (isLocked: boolean) => window instanceof DesktopWindow && window.setLocked(isLocked);
+  for (const isLocked of [true, false]) {
+    lock(isLocked);
+    await eventually(() => expect(window.isFocused()).toBe(!isLocked));
+    expect(await inPage(window, "document.hasFocus()")).toBe(!isLocked);
+  }
+  expect(await inPage(window, "told.join()")).toBe("blur,focus");
 });
 
 test("a window is brought to the front after what it was told before", async () => {

@@ -186,6 +186,7 @@ it("shows calls by what they are, and answers a question with the next turn", as
       ...call("c1", "forecast_grid", { "03:00": -1 }),
       ...call("c2", "ask_user", { status: "waiting_for_user", request_id: "ask_1", payload, approval_required: true }),
     ),
+    "drop",
     reply("Good."),
   );
   open();
@@ -193,7 +194,12 @@ it("shows calls by what they are, and answers a question with the next turn", as
   await user.click(await screen.findByRole("button", { name: /Forecast Grid/ }));
   expect(screen.getByText(/"03:00": -1/)).toBeDefined();
   await user.click(screen.getByRole("button", { name: "The warm ones" }));
+  // It never got there.
+  const retry = await screen.findByRole("button", { name: "Retry" });
+  expect(screen.queryByText(/You answered/)).toBeNull();
+  await user.click(retry);
   await screen.findByText("Good.");
+  expect(screen.getByText(/You answered/)).toBeDefined();
   expect(turns()[1].messages.at(-1).parts).toEqual([
     { type: "text", text: '[ask_user response] For "Which first?": warm' },
   ]);

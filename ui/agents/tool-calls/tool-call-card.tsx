@@ -4,14 +4,14 @@ import { memo, useContext, useId, useMemo, useState } from "react";
 import { crewlineTaskIdFromToolResult } from "../../crewline";
 import { appSlot } from "../app-slot";
 import { ApprovalContainer } from "../approvals";
-import { AskUserCard, askUserReplyText } from "../ask-user";
+import { type AskUserAnswer, AskUserCard, askUserReplyText } from "../ask-user";
 import { ChatAgentContext, ChatConversationIdContext, ChatOpenTaskContext } from "../chat-messages/chat-contexts";
-import { useChatThread } from "../chat-thread";
+import { messageText, useChatThread, useThreadState } from "../chat-thread";
 import { ConnectionNeededCard, parseConnectionRequired } from "../connection-needed";
 import { missionIdOf } from "../mission-id-of";
 import { missionSlot } from "../mission-slot";
 import { TeamNoteProposalCard, teamNoteProposalOf } from "../team-notes";
-import { approvalOf, askOf } from "./tool-result";
+import { type AskResult, approvalOf, askOf } from "./tool-result";
 import { toolTitleCase } from "./tool-title-case";
 import "./tool-calls.css";
 
@@ -27,9 +27,7 @@ export interface ToolCallCardProps {
 /** What the user sees of one tool call: what it asks of them, else a line that opens. */
 export const ToolCallCard = memo(function ToolCallCard(props: ToolCallCardProps) {
   const { toolName, args, result } = props;
-  const thread = useChatThread();
   const agent = useContext(ChatAgentContext);
-  const conversationId = useContext(ChatConversationIdContext);
   const connection = useMemo(() => parseConnectionRequired(result), [result]);
   const ask = useMemo(() => askOf(result), [result]);
   const approval = useMemo(() => approvalOf(toolName, args, result), [toolName, args, result]);
@@ -44,19 +42,33 @@ export const ToolCallCard = memo(function ToolCallCard(props: ToolCallCardProps)
   if (suggestion) return suggestion;
   if (teamNote) return <TeamNoteProposalCard key={teamNote.id} proposal={teamNote} agent={agent.slug} />;
   if (connection) return <ConnectionNeededCard agentSlug={agent.slug} view={connection} />;
-  if (ask) {
-    return (
-      <AskUserCard
-        {...ask}
-        agentSlug={agent.slug || "agent"}
-        conversationId={conversationId}
-        onRespond={(requestId, answer) => thread.append(askUserReplyText(ask.payload.title, requestId, answer))}
-      />
-    );
-  }
+  if (ask) return <Question ask={ask} />;
   if (approval) return <ApprovalContainer {...approval} agentName={agent.name} />;
   return <GenericToolCall {...props} />;
 });
+
+/** Its answer is the user's next message: one that never got there is no answer yet, and is sent again below. */
+function Question({ ask }: { ask: AskResult }) {
+  const thread = useChatThread();
+  const agent = useContext(ChatAgentContext);
+  const conversationId = useContext(ChatConversationIdContext);
+  const { requestId, payload } = ask;
+  const beginning = askUserReplyText(payload.title, requestId, "");
+  const isAnswer = (text: string) => text.startsWith(beginning) || text.includes(requestId);
+  const isLost = useThreadState(() =>
+    thread.unheard().some(([message, { status }]) => status.type === "failed" && isAnswer(messageText(message))),
+  );
+  const respond = (_: string, answer: AskUserAnswer) =>
+    thread.append(askUserReplyText(payload.title, requestId, answer));
+  return (
+    <AskUserCard
+      {...ask}
+      agentSlug={agent.slug || "agent"}
+      conversationId={conversationId}
+      onRespond={isLost ? undefined : respond}
+    />
+  );
+}
 
 const MARKS: Partial<Record<ToolCallCardProps["status"], LucideIcon>> = { complete: Check, error: X };
 const MARK_WORDS = { running: "Running", complete: "Done", error: "Failed", incomplete: "Not finished" };

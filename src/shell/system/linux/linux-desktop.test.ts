@@ -22,6 +22,7 @@ const chosen: (string | undefined)[] = [];
 const shown: unknown[][] = [];
 const closed: unknown[] = [];
 let isDark: boolean | null = null;
+const locks: boolean[] = [];
 let iconOwner = "";
 
 const click = (id: number) =>
@@ -75,12 +76,24 @@ beforeAll(async () => {
     systemIsDark: (dark) => {
       isDark = dark;
     },
+    systemIsLocked: (locked) => locks.push(locked),
   });
 });
 afterAll(() => {
   desktop?.end();
   panel?.close();
   daemon?.kill();
+});
+
+test.runIf(hasBus)("hears that the screen is locked, whichever desktop says so", async () => {
+  for (const [desktop, isLocked] of [
+    ["freedesktop", true],
+    ["gnome", false],
+  ] as const)
+    await eventually(() => {
+      panel.emit("/ScreenSaver", `org.${desktop}.ScreenSaver.ActiveChanged`, "b", [isLocked]);
+      expect(locks.at(-1)).toBe(isLocked);
+    });
 });
 
 test.runIf(hasBus)("the panel reads the icon and its menu, and clicks come back", async () => {
@@ -173,7 +186,7 @@ test.runIf(hasBus)(
   "a session ends with its message bus, but not while that begins anew or where none ever was",
   async () => {
     const first = await startBus();
-    const parts = { notice: () => {}, choose: () => {}, systemIsDark: () => {} };
+    const parts = { notice: () => {}, choose: () => {}, systemIsDark: () => {}, systemIsLocked: () => {} };
     const session = linuxDesktop({ ...parts, env: first.env });
     // An answer, so that the bus is known.
     await session.isDark();

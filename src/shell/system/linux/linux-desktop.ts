@@ -10,6 +10,8 @@ import { fetchWindow } from "./x-display";
 
 const NOTIFICATIONS = "org.freedesktop.Notifications";
 const PORTAL = "org.freedesktop.portal.Desktop /org/freedesktop/portal/desktop org.freedesktop.portal";
+/** By whose signal "ActiveChanged" desktops tell that their screen is locked, or no longer. */
+const LOCKERS = ["freedesktop", "gnome", "mate", "cinnamon", "xfce"].map((desktop) => `org.${desktop}.ScreenSaver`);
 const DEFAULT_TIMEOUT = -1;
 const NEVER = 0;
 const URGENT = 2;
@@ -23,10 +25,12 @@ export interface LinuxParts {
   notice(sentence: string): void;
   choose(item: MenuItem): void;
   systemIsDark(isDark: boolean): void;
+  /** Some lockers leave the focus where it was. */
+  systemIsLocked(isLocked: boolean): void;
 }
 
 /** The services of a Linux desktop, all over its message bus. Until that answers, the last state of each is kept. */
-export function linuxDesktop({ env, notice, choose, systemIsDark }: LinuxParts): DesktopServices {
+export function linuxDesktop({ env, notice, choose, systemIsDark, systemIsLocked }: LinuxParts): DesktopServices {
   const connecting = SessionBus.connect(env);
   const byTag = new Map<string, Promise<number>>();
   const clicks = new Map<number, () => void>();
@@ -61,6 +65,13 @@ export function linuxDesktop({ env, notice, choose, systemIsDark }: LinuxParts):
       ),
     )
     .catch(() => {});
+
+  for (const locker of LOCKERS)
+    connecting
+      .then((bus) =>
+        bus.onSignal({ interface: locker, member: "ActiveChanged" }, ([isLocked]) => systemIsLocked(isLocked === true)),
+      )
+      .catch(() => {});
 
   use("This desktop shows no notifications.", async (bus) => {
     await bus.onSignal({ interface: NOTIFICATIONS, member: "ActionInvoked" }, ([id]) => clicks.get(Number(id))?.());
