@@ -8,7 +8,7 @@ import { afterNewcomers } from "./limits/door";
 import type { Effort } from "./limits/effort";
 import { inTurns } from "./limits/in-turns";
 import { roomOf } from "./limits/most-values";
-import { OneByOne } from "./limits/one-by-one";
+import { OneByOne, strangersMs } from "./limits/one-by-one";
 import type { PersonAllowances } from "./limits/person-allowances";
 import { keepFor } from "./limits/silent-connections";
 import { writtenAnswer } from "./limits/written-answer";
@@ -159,7 +159,7 @@ export function createApi(app: FastifyInstance, { tokens, people, effort, change
   const line = new BodyRoom(mostRead);
   const unread = new BodyRoom(mostOnTheirWay.ofPerson);
   const oneByOne = new OneByOne();
-  const strangers = new OneByOne(afterNewcomers);
+  const strangers = new OneByOne(afterNewcomers, strangersMs);
   /** The last turn that is waited for, by person and by question. */
   const turns = new Map<string, Promise<void>>();
 

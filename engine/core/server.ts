@@ -15,7 +15,7 @@ import { refuseLongGreetings } from "./limits/greetings";
 import { inOrder } from "./limits/in-order";
 import { readInPieces } from "./limits/in-pieces";
 import { holdsTooMany, mostValues } from "./limits/most-values";
-import { OneByOne } from "./limits/one-by-one";
+import { OneByOne, strangersMs } from "./limits/one-by-one";
 import { endSilentConnections, waitForBody } from "./limits/silent-connections";
 import { SlowConnections } from "./limits/slow-connections";
 import { readJson } from "./read-json";
@@ -266,7 +266,7 @@ export function createLimitedApp(mostUnderWay: UnderWay = usuallyUnderWay): Fast
 /** The engine's own app, which pages ask from wherever they come. */
 export function createApp(mostUnderWay: UnderWay = usuallyUnderWay): FastifyInstance {
   const app = createLimitedApp(mostUnderWay);
-  const preflights = new OneByOne(afterNewcomers);
+  const preflights = new OneByOne(afterNewcomers, strangersMs);
   app.addHook("onRequest", async (request, reply) => {
     reply.headers(crossOriginHeaders);
     if (request.method !== "OPTIONS") return;

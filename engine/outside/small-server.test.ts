@@ -38,8 +38,8 @@ test("other pages in the browser send a tool nothing, and strangers' bodies have
   const names = JSON.stringify(Object.fromEntries(Array.from({ length: 30_000 }, (_, at) => [`n${at}`, 0])));
   expect(await Promise.all([send(names), send(`"${"a".repeat(1024 * 1024)}"`)])).toEqual([413, 413]);
 
-  const begun = Array.from({ length: 300 }, () => {
-    const upload = request(wiki.url, { method: "POST", headers: { "content-length": 60_000 } });
+  const begun = Array.from({ length: 60 }, () => {
+    const upload = request(wiki.url, { method: "POST", headers: { "content-length": 380_000 } });
     onTestFinished(() => void upload.destroy());
     const end = new Promise((resolve) => upload.on("error", resolve));
     upload.write("{");

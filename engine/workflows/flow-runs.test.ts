@@ -278,6 +278,17 @@ test("long messages that set off one workflow don't keep another from asking for
   await quiet.next("approval_pending");
 });
 
+test("a channel has only so many triggers, and another one still takes them", async () => {
+  const boss = await signIn(await openSample(), "Maximiliane");
+  const path = await activate(boss, [["start", "start"]], "");
+  const add = async (channel_id: string) =>
+    (await boss.post(`${path}/triggers`, { channel_id, event: "post_message" })).status;
+  const [busy, other] = [await channelId(boss, "frost-alerts"), await channelId(boss, "office")];
+  const statuses: number[] = [];
+  while (statuses.length < 60) statuses.push(await add(busy));
+  expect([statuses[20], statuses.at(-1), await add(other)]).toEqual([200, 400, 200]);
+});
+
 test("a workflow that waits for leave to act ends with the agent that asked", async () => {
   const boss = await signIn(await openSample(), "Maximiliane");
   const channel_id = await channelId(boss, "frost-alerts");

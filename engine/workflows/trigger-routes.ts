@@ -8,6 +8,9 @@ import type { Engine } from "../engine";
 import { type Hook, hookConditions, hookConsent, hookEvents } from "./hook";
 import { obstacleOf } from "./hooks";
 
+/** In one channel: whatever is said there goes through all of them. */
+const mostTriggers = 50;
+
 /** Which events start a workflow. A trigger is a hook of its channel. */
 export function registerTriggers(api: Api, engine: Engine): void {
   const { agents, channels, flows, hooks, store } = engine;
@@ -37,6 +40,8 @@ export function registerTriggers(api: Api, engine: Engine): void {
       const channel = channels.byId(wanted.channel_id);
       if (!channel || channel.type === "dm") throw notFound("channel");
       refuseClosed(engine, channel);
+      if (hooks.all.count(channel.id) >= mostTriggers)
+        throw new Refusal(400, `A channel can have ${mostTriggers} triggers of workflows.`);
       const obstacle = obstacleOf(agents.findUsable(flow.agent_id));
       if (obstacle) throw new Refusal(422, obstacle.reason, { code: obstacle.code });
       // What was agreed to must be what runs.

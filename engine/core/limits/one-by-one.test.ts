@@ -24,3 +24,16 @@ test.each([
   expect(turns).toBeGreaterThan(least - 1);
   expect(turns).toBeLessThan(most);
 });
+
+test("short things that hundreds of strangers ask for need no turn for each, and long ones do", async () => {
+  let turns = 0;
+  const oneByOne = new OneByOne(async () => void turns++, 100);
+  const ask = async (workMs: number) => {
+    await oneByOne.next("strangers");
+    for (const begun = elapsed(); elapsed() - begun < workMs; );
+  };
+  await Promise.all(Array.from({ length: 300 }, () => ask(0)));
+  expect(turns).toBeLessThan(5);
+  await Promise.all(Array.from({ length: 5 }, () => ask(101)));
+  expect(turns).toBeGreaterThan(3);
+});
