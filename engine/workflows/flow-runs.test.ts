@@ -1,10 +1,12 @@
 import { createServer } from "node:http";
 import type { AddressInfo } from "node:net";
 import { join } from "node:path";
-import { expect, onTestFinished, test } from "vitest";
+import { setImmediate as nextTurn } from "node:timers/promises";
+import { expect, onTestFinished, test, vi } from "vitest";
 import { Store } from "../core/store";
 import { memoryInUse, openSample, signIn, type TestClient, temporaryFolder } from "../test-client";
-import { fillAll } from "./step-kind";
+import { fillAll, type StepKind } from "./step-kind";
+import { stepKinds } from "./steps";
 
 type Step = [id: string, type: string, data?: object];
 
@@ -78,6 +80,29 @@ test("a frost warning becomes a task and a text message, after one person says y
   expect(executions[0].input_text).toMatch(/^Frost at station 3\n\n\[source:#frost-alerts\/cmsg_\w+\]$/);
   const { logs, stats } = (await boss.get(`/api/channels/frost-alerts/hooks/${trigger.id}/logs`)).body;
   expect([logs[0].status, stats.dispatched_count, stats.success_count]).toEqual(["success", 1, 1]);
+});
+
+test("many runs of a long workflow take their steps in turn, and leave the others theirs", async () => {
+  const boss = await signIn(await openSample(), "Maximiliane");
+  const steps = Array.from({ length: 40 }, (_, index): Step => [`s${index}`, "start"]);
+  const path = await activate(
+    boss,
+    steps,
+    steps
+      .slice(1)
+      .map(([id], index) => `s${index}>${id}`)
+      .join(" "),
+  );
+  const perform = vi.spyOn(stepKinds["start"] as StepKind, "perform");
+  onTestFinished(() => perform.mockRestore());
+  const begin = () => boss.post(`${path}/execute`, { message: "Go", durable: true });
+  await Promise.all(Array.from({ length: 20 }, begin));
+  let most = 0;
+  for (let before = perform.mock.calls.length; before < 20 * steps.length; before = perform.mock.calls.length) {
+    await nextTurn();
+    most = Math.max(most, perform.mock.calls.length - before);
+  }
+  expect(most).toBeLessThan(5);
 });
 
 test("a run goes on after a restart: nothing is asked, posted or sent twice", async () => {

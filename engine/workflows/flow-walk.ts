@@ -1,4 +1,3 @@
-import { setImmediate as breath } from "node:timers/promises";
 import { messageOf } from "../../src/shared/message-of";
 import { Floor } from "../agents/floor";
 import type { LiveRun } from "../agents/live-run";
@@ -53,8 +52,8 @@ export class FlowWalk {
     for (const isAsked of [true, false])
       for (const [id, { question }] of cutOff) if ((question !== undefined) === isAsked) this.begin(id, true);
     for (;;) {
-      // Steps that take no time would keep everybody else waiting until the last of them.
-      await breath();
+      // Steps that take no time would keep everybody else waiting until the last of them, and so would a step of each run.
+      await this.engine.line.next(run.flow_id);
       if (this.failure) return this.giveUp(this.failure.error);
       this.live.signal.throwIfAborted();
       for (const id of progress.isHandedOver ? [] : readySteps(course, progress)) {
