@@ -43,15 +43,12 @@ export function Row(props: RowProps) {
   );
 }
 
-/** Presses and keys inside belong to the buttons, not to the row. */
+/** Presses inside belong to the buttons, not to the row. Keys go on: many hold for the whole window. */
 function RowActions({ children }: { children: ReactNode }) {
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: it only keeps events from the row
-    <span
-      className="row-acts"
-      onClick={(event) => event.stopPropagation()}
-      onKeyDown={(event) => event.stopPropagation()}
-    >
+    // biome-ignore lint/a11y/useKeyWithClickEvents: the same
+    <span className="row-acts" onClick={(event) => event.stopPropagation()}>
       {children}
     </span>
   );

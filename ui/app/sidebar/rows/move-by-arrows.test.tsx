@@ -1,6 +1,6 @@
 import { render, screen } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
-import { expect, it } from "vitest";
+import { expect, it, vi } from "vitest";
 import { Row } from "../../../core/look";
 import { moveByArrows } from "./move-by-arrows";
 
@@ -35,4 +35,21 @@ it("goes from line to line through all sections, past their small buttons, and l
   screen.getByLabelText("Name").focus();
   await user.keyboard("{ArrowDown}");
   expect(document.activeElement).toBe(screen.getByLabelText("Name"));
+});
+
+it("leaves the keys of the window to it while a row's small button has the keyboard", async () => {
+  const user = userEvent.setup();
+  const [open, pin, hear] = [vi.fn(), vi.fn(), vi.fn()];
+  const pinButton = (
+    <button type="button" onClick={pin}>
+      Pin
+    </button>
+  );
+  render(<Row label="frost" onClick={open} actions={pinButton} />);
+  screen.getByText("Pin").focus();
+  window.addEventListener("keydown", hear);
+  await user.keyboard("{Control>}k{/Control}{Enter}");
+  window.removeEventListener("keydown", hear);
+  expect(hear).toHaveBeenCalledTimes(3);
+  expect([pin, open].map((pressed) => pressed.mock.calls.length)).toEqual([1, 0]);
 });
