@@ -345,6 +345,17 @@ it("puts aside with Escape what is being changed, and has it again", async () =>
   }
 });
 
+it("has nothing again of a change that was left with Escape before anything was written", async () => {
+  held["comments"] = [comment("c1", { authorId: "usr_me" })];
+  open();
+  await press("Edit comment");
+  fireEvent.keyDown(window, { key: "Escape" });
+  cleanup();
+  open();
+  await screen.findByRole("button", { name: "Edit comment" });
+  expect(screen.queryByLabelText("Comment")).toBeNull();
+});
+
 it("tries once more with the agent that failed, whatever is being answered, and edits only one's own words", async () => {
   const failed = "**@Solder** couldn't complete this: it hit an error.";
   held["comments"] = [

@@ -78,7 +78,7 @@ export function TaskCommentList({ taskId, comments, sending, readOnly = false }:
                   onChange: (text) => write({ text }),
                   onSave: save,
                   onCancel: () => write(NOTHING),
-                  onPutAside: () => setAside(true),
+                  onPutAside: () => (edited.text === content ? write(NOTHING) : setAside(true)),
                 }
               : undefined
           }

@@ -23,7 +23,7 @@ export interface CommentEditing {
   onChange: (text: string) => void;
   onSave: () => void;
   onCancel: () => void;
-  /** What was written stays for the next time. */
+  /** What was changed stays for the next time. */
   onPutAside: () => void;
 }
 
