@@ -167,9 +167,10 @@ it("has a half-written description again, also where the task comes with only it
   fireEvent.change(await field(), { target: { value: "Beginning, middle and end" } });
   cleanup();
   open({ task: cut });
-  expect((await field()).value).toBe("Beginning, middle and end");
+  const box = await field();
+  expect(box.value).toBe("Beginning, middle and end");
   await press("Save");
-  fireEvent.change(await field(), { target: { value: "Written on while it is saved" } });
+  fireEvent.change(box, { target: { value: "Written on while it is saved" } });
   await waitFor(() => expect(held["task"]).toMatchObject({ description: "Beginning, middle and end" }));
   await waitFor(() => expect(screen.getByRole("button", { name: "Save" }).getAttribute("aria-busy")).not.toBe("true"));
   expect((await field()).value).toBe("Written on while it is saved");

@@ -30,7 +30,7 @@ export function TaskDescription({ taskId, text, readOnly, onSave }: TaskDescript
     keepWritten(next ?? "");
     if (next === null) setStart("");
   };
-  const latest = useLatest(draft);
+  const latest = useLatest(typed ?? written);
   useEscape(draft !== null, () => setAside(true));
   const isClash = draft !== null && text !== start && !isSaving;
   const acts = useRef<HTMLDivElement>(null);
