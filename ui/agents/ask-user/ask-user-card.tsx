@@ -5,6 +5,7 @@ import {
   Icon,
   IconButton,
   mergeClassNames,
+  ShownPart,
   useKeptFocus,
   useKeptText,
   writeOn,
@@ -20,6 +21,7 @@ import {
   type AskUserQuestion,
   askAnswerLabel,
   askValueLabel,
+  CHOICES_AT_ONCE,
   cleanAskAnswer,
 } from "./ask-user";
 import "./ask-user-card.css";
@@ -184,11 +186,13 @@ function AnswerControls({ keptAs, ask, onAnswer }: AnswerControlsProps) {
     <>
       {(options || skip) && (
         <div className="ask-acts">
-          {options?.map(({ value, label, description }, index) => (
-            <Button key={index} title={description} onClick={() => onAnswer(value)}>
-              {label}
-            </Button>
-          ))}
+          <ShownPart of={options ?? []} atOnce={CHOICES_AT_ONCE}>
+            {({ value, label, description }, index) => (
+              <Button key={index} title={description} onClick={() => onAnswer(value)}>
+                {label}
+              </Button>
+            )}
+          </ShownPart>
           {skip}
         </div>
       )}

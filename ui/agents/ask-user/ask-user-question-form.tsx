@@ -1,6 +1,6 @@
-import { Button, useKeptText } from "@core";
+import { Button, ShownPart, useKeptText } from "@core";
 import { TypedAnswer } from "./answer-field";
-import type { AskUserAnswer, AskUserQuestion } from "./ask-user";
+import { type AskUserAnswer, type AskUserQuestion, CHOICES_AT_ONCE } from "./ask-user";
 
 /** By question key. Null for a skipped question; none for one that is still open. */
 type GivenAnswers = ReadonlyMap<string, string | null>;
@@ -75,16 +75,18 @@ export function AskUserQuestionForm({ keptAs, questions, skippable, onSubmit }: 
               </div>
               {type === "choice" && options?.length ? (
                 <fieldset className="ask-options" aria-label={title} disabled={skipped}>
-                  {options.map(({ value, label, description }, at) => (
-                    <Button
-                      key={at}
-                      title={description}
-                      aria-pressed={answer === value}
-                      onClick={() => put(key, value)}
-                    >
-                      {label}
-                    </Button>
-                  ))}
+                  <ShownPart of={options} atOnce={CHOICES_AT_ONCE}>
+                    {({ value, label, description }, at) => (
+                      <Button
+                        key={at}
+                        title={description}
+                        aria-pressed={answer === value}
+                        onClick={() => put(key, value)}
+                      >
+                        {label}
+                      </Button>
+                    )}
+                  </ShownPart>
                 </fieldset>
               ) : (
                 <TypedAnswer

@@ -46,6 +46,16 @@ it.each([
   expect(screen.queryByRole("button", { name: button })).toBeNull();
 });
 
+it("draws of very many choices only what is looked at, and takes each of them", () => {
+  const options = Array.from({ length: 200 }, (_, index) => ({ value: `v${index}`, label: `Station ${index}` }));
+  const { answers } = ask({ options });
+  expect(screen.getAllByRole("button", { name: /^Station/ }).length).toBeLessThan(50);
+  for (let more = screen.queryByText(/^\+\d+ more$/); more; more = screen.queryByText(/^\+\d+ more$/))
+    fireEvent.click(more);
+  press("Station 199");
+  expect(answers).toEqual(["v199"]);
+});
+
 it("takes a typed answer, though not while a character is being composed", async () => {
   const { answers } = ask({ type: "text_input" });
   const field = screen.getByRole("textbox");

@@ -1,5 +1,8 @@
 import { sanitizeText } from "@core";
 
+/** Agents may ask a hundred questions of hundreds of choices: the rest is drawn where somebody looks. */
+export const CHOICES_AT_ONCE = 30;
+
 /** The engine's own field names: the payload is handed from frame to card as it comes. */
 export interface AskUserOption {
   value: string;

@@ -5,11 +5,11 @@ import { useLatest } from "../use-latest";
 /** So many cost nothing. */
 const SHOWN_AT_ONCE = 200;
 
-/** How much of a long list is drawn, but at least so much. `end` stands after it: more comes when somebody scrolls there. */
-export function useShownPart(count: number, least = 0) {
-  const [scrolled, setShown] = useState(SHOWN_AT_ONCE);
+/** How much of a long list is drawn, `atOnce` at a time, but at least so much. `end` stands after it: more comes when somebody scrolls there. */
+export function useShownPart(count: number, least = 0, atOnce = SHOWN_AT_ONCE) {
+  const [scrolled, setShown] = useState(atOnce);
   const shown = Math.max(scrolled, least);
-  const showMore = () => setShown(shown + SHOWN_AT_ONCE);
+  const showMore = () => setShown(shown + atOnce);
   return { shown, end: count > shown && <PartEnd key={shown} hidden={count - shown} onReached={showMore} /> };
 }
 
