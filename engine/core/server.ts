@@ -77,7 +77,7 @@ interface UnderWay {
  * Bytes that may be on their way at once: answers, with room for the largest files of a hundred slow readers, and bodies
  * of strangers and of programs, which come in at one go. Apart from each other, as anybody can fill the second.
  */
-const usuallyUnderWay = { answers: 512 * 1024 * 1024, bodies: 32 * 1024 * 1024, programs: 64 * 1024 * 1024 };
+const usuallyUnderWay: UnderWay = { answers: 512 * 1024 * 1024, bodies: 32 * 1024 * 1024, programs: 64 * 1024 * 1024 };
 
 /** As they come in: thousands of them fill the memory before anybody reads the body. */
 function refuseCrumbs(request: IncomingMessage): void {
@@ -134,8 +134,21 @@ const veryLongText = 1024 * 1024;
 const compress = promisify(gzip);
 const takesGzip = /\bgzip\b(?!\s*;\s*q=0(\.0*)?\s*(,|$))/i;
 
+/** What keeps count of them, for one server or for several together. */
+export const countersFor = ({ answers, bodies, programs = bodies }: UnderWay) => ({
+  answers: new SlowConnections(answers),
+  bodies: new SlowConnections(bodies),
+  programs: new SlowConnections(programs),
+  unread: new BodyRoom(bodies),
+});
+
 /** The app of a server that is part of the engine's process: what is sent to it has limits, and a failure is an answer. */
-export function createLimitedApp(mostUnderWay: UnderWay = usuallyUnderWay): FastifyInstance {
+export function createLimitedApp({
+  answers,
+  bodies,
+  programs,
+  unread,
+}: ReturnType<typeof countersFor>): FastifyInstance {
   const toRead = new OneByOne(afterNewcomers);
   const app = Fastify({
     // Paths that lead nowhere read theirs too.
@@ -152,9 +165,6 @@ export function createLimitedApp(mostUnderWay: UnderWay = usuallyUnderWay): Fast
     },
   });
 
-  const bodies = new SlowConnections(mostUnderWay.bodies);
-  const programs = new SlowConnections(mostUnderWay.programs ?? mostUnderWay.bodies);
-  const answers = new SlowConnections(mostUnderWay.answers);
   /** A member's body counts among that person's. */
   const lengthOfOthers = ({ raw, routeOptions: { bodyLimit = largestBody.ofStranger } }: FastifyRequest) =>
     bodyLimit < largestBody.ofMember ? lengthOf(raw, bodyLimit) : 0;
@@ -201,7 +211,6 @@ export function createLimitedApp(mostUnderWay: UnderWay = usuallyUnderWay): Fast
     raw.resume();
   });
 
-  const unread = new BodyRoom(mostUnderWay.bodies);
   // JSON whatever its content type says, and an empty body is an empty record.
   app.removeAllContentTypeParsers();
   app.addContentTypeParser("*", { parseAs: "buffer" }, async (request: FastifyRequest, body: Buffer) => {
@@ -265,7 +274,7 @@ export function createLimitedApp(mostUnderWay: UnderWay = usuallyUnderWay): Fast
 
 /** The engine's own app, which pages ask from wherever they come. */
 export function createApp(mostUnderWay: UnderWay = usuallyUnderWay): FastifyInstance {
-  const app = createLimitedApp(mostUnderWay);
+  const app = createLimitedApp(countersFor(mostUnderWay));
   const preflights = new OneByOne(afterNewcomers, strangersMs);
   app.addHook("onRequest", async (request, reply) => {
     reply.headers(crossOriginHeaders);

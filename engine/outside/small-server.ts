@@ -1,7 +1,7 @@
 import type { FastifyReply, FastifyRequest } from "fastify";
 import type { Certificate } from "../core/certificate";
 import { notAllowed, Refusal } from "../core/refusal";
-import { createLimitedApp, largestBody, listen, turnOfStranger } from "../core/server";
+import { countersFor, createLimitedApp, largestBody, listen, turnOfStranger } from "../core/server";
 
 export interface Visit {
   method: string;
@@ -54,6 +54,9 @@ async function refuseOtherPages(request: FastifyRequest): Promise<void> {
     throw notAllowed("Other pages may not send anything here.");
 }
 
+/** For all of them together: there are nine, and a stranger can fill them at once. */
+const underWay = countersFor({ answers: 16 * mebibyte, bodies: 16 * mebibyte });
+
 /** Takes whatever is sent to an address of its own on this machine, within the engine's limits. */
 export async function serveAll(
   port: number,
@@ -61,7 +64,7 @@ export async function serveAll(
   answer: (request: FastifyRequest, reply: FastifyReply) => unknown,
   certificate?: Certificate,
 ): Promise<SmallServer> {
-  const app = createLimitedApp({ answers: 16 * mebibyte, bodies: 16 * mebibyte });
+  const app = createLimitedApp(underWay);
   app.all("*", { bodyLimit, onRequest: refuseOtherPages }, answer);
   await app.ready();
   const listener = await listen(app, null, port, certificate);

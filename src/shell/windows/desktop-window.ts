@@ -213,7 +213,11 @@ export class DesktopWindow implements ShellWindow {
     live.events.on("loaded", () => this.events.emit("loaded", undefined));
     world.events.on("window", (report) => letFail(this.reported(report)));
     world.events.on("message", ({ message }) => {
-      if (message[0] === "press") this.pressed = performance.now();
+      if (message[0] === "press") {
+        this.pressed = performance.now();
+        // Not every locker tells that it has ended.
+        if (this.isLocked) this.setLocked(false);
+      }
       if (message[0] === "print") this.isPrinting = message[1];
     });
     void page.ended.then((how) => this.pageEnded(how));
