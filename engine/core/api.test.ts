@@ -159,12 +159,12 @@ test("whoever doesn't read the long lists that they ask for gets no more of them
 
 test("a long answer comes whole over a slow line", { timeout: 30_000 }, async () => {
   const { app, api } = openApi();
-  const length = 20_000_000;
+  const length = 30_000_000;
   api.user("GET /list", () => ({ text: "a".repeat(length) }));
   app.addHook("onRequest", async ({ raw: { socket } }) => {
     const set = socket.constructor.prototype.setTimeout;
     // Shorter than in use, and still much longer than the line ever pauses.
-    Object.assign(socket, { setTimeout: () => set.call(socket, 1000) });
+    Object.assign(socket, { setTimeout: () => set.call(socket, 1500) });
   });
   await app.ready();
   const { port, close } = await listen(app, null, 0, readCertificate(temporaryFolder()));

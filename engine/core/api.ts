@@ -282,7 +282,7 @@ export function createApi(app: FastifyInstance, { tokens, people, effort, change
           const caller = callers.get(request);
           const { socket } = request.raw;
           if (!caller || socket.destroyed) return payload;
-          reply.raw.once("close", unread.add(caller.id, roomOfAnswer(socket, payload)));
+          reply.raw.once("close", unread.add(caller.id, roomOfAnswer(payload)));
           // Else one that nobody reads on would keep its person waiting for good.
           socket.setTimeout(longestStandstill);
           const text = typeof payload === "string" ? Buffer.from(payload) : payload;

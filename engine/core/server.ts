@@ -114,17 +114,11 @@ export const readingTime = (request: FastifyRequest): number => readingTimes.get
 /** An answer that comes piece by piece holds two of them: what is being read, and what comes next. */
 const roomOfStream = 2 * 1024 * 1024;
 
-export function roomOfAnswer(socket: Socket, payload: unknown): number {
+export function roomOfAnswer(payload: unknown): number {
   if (!payload) return 0;
-  const lengthOf = () => {
-    if (typeof payload === "string" || Buffer.isBuffer(payload)) return payload.length;
-    // One of bytes tells how much it reads ahead.
-    return payload instanceof Readable && !payload.readableObjectMode
-      ? 2 * payload.readableHighWaterMark
-      : roomOfStream;
-  };
-  // On an encrypted connection it lies there a second time.
-  return "encrypted" in socket ? 2 * lengthOf() : lengthOf();
+  if (typeof payload === "string" || Buffer.isBuffer(payload)) return payload.length;
+  // One of bytes tells how much it reads ahead.
+  return payload instanceof Readable && !payload.readableObjectMode ? 2 * payload.readableHighWaterMark : roomOfStream;
 }
 
 /** An answer from this many characters on is sent compressed: long lists repeat their field names in every row. */
@@ -189,7 +183,9 @@ export function createLimitedApp({
   });
   app.addHook("onSend", async (request, reply, payload) => {
     const { socket } = request.raw;
-    answers.hold(socket, reply.raw, roomOfAnswer(socket, payload));
+    // On an encrypted connection it may lie there a second time.
+    const copies = "encrypted" in socket ? 2 : 1;
+    answers.hold(socket, reply.raw, copies * roomOfAnswer(payload));
     return payload;
   });
 

@@ -129,8 +129,8 @@ export class Connectors {
   }
 
   /**
-   * By a webhook its maker reads along, or writes, from outside. In a private channel they may do that as long as they may
-   * be there themselves: else it is switched off, until another member wants it.
+   * By a webhook its maker reads along, or writes, from outside. They may do that as long as they may read the channel
+   * themselves: else it is switched off, until another member wants it.
    */
   isOn(connector: Connector, channel: Channel): boolean {
     if (!connector.enabled) return false;

@@ -173,7 +173,7 @@ export class FlowRuns {
     const [oldest] = waiting;
     if (!oldest || waiting.size <= mostWaiting) return;
     waiting.delete(oldest);
-    oldest.stop(new Withdrawn(`Of its workflow ${mostWaiting} newer runs wait.`));
+    oldest.stop(new Withdrawn(`${mostWaiting} newer runs of its workflow wait.`));
   }
 
   /** The same for questions. */
