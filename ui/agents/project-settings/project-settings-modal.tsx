@@ -170,7 +170,10 @@ const OverrideFields = ({ form, change }: FieldsProps) => (
     <Labelled label="Model role override">
       <ModelSelectField value={form.model} emptyLabel="Default (from agent)" onChange={(model) => change({ model })} />
     </Labelled>
-    <Labelled label="Temperature">
+    <Labelled
+      label="Temperature"
+      error={Math.abs(Number(form.temperature) - 1) > 1 ? "The temperature goes from 0 to 2." : null}
+    >
       <Field
         type="number"
         step={0.1}

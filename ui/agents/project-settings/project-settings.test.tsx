@@ -62,6 +62,21 @@ test("refused changes do not look done", async () => {
   expect(onUpdated).not.toHaveBeenCalled();
 });
 
+test("says how high a temperature may be where it is typed", async () => {
+  answers = { "GET /api/projects/p1": [200, { project: { id: "p1", name: "Frost" } }] };
+  open();
+  await userEvent.click(await screen.findByRole("tab", { name: "Settings" }));
+  const field = screen.getByRole("spinbutton", { name: "Temperature" });
+  for (const [typed, isTold] of [
+    ["2", false],
+    ["5", true],
+    ["", false],
+  ] as const) {
+    fireEvent.change(field, { target: { value: typed } });
+    expect(screen.queryByText("The temperature goes from 0 to 2.") !== null).toBe(isTold);
+  }
+});
+
 test("what others have changed since the dialog opened is not taken back", async () => {
   const project = { id: "p1", name: "Frost", description: "Cold nights", instructions: "Be brief" };
   answers = { "GET /api/projects/p1": [200, { project }] };
