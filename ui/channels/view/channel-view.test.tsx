@@ -45,20 +45,6 @@ it("shows nothing of a private channel any more to somebody who was removed from
   expect(document.activeElement?.textContent).toBe("Only its members can read this channel.");
 });
 
-it("offers whoever only reads to join where members write", async () => {
-  engine.answer(() => ({ json: { messages: [], members: [], entries: [] } }));
-  const channel = { id: "ch_9", slug: "attic", name: "attic", is_member: 0 };
-  render(<ChannelView skin="new" channel={channel} currentUser={{ id: "me", name: "Jonas" }} />);
-  const offers = () => screen.queryAllByRole("button", { name: "Join channel" }).length;
-  for (const [tab, count] of [
-    ["Memory", 1],
-    ["Files", 0],
-  ] as const) {
-    fireEvent.click(screen.getByRole("tab", { name: tab }));
-    await waitFor(() => expect(offers()).toBe(count));
-  }
-});
-
 it("sends a draft with all its pictures, though they are still on their way from the host, and by their names there", async () => {
   engine.answer(() => ({ json: { messages: [], members: [] } }));
   const names = [0, 1].map((place) => `channel-draft-picture:roofs:${place}`);

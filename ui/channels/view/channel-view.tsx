@@ -1,18 +1,14 @@
 import { ErrorBoundary, takeLostFocus } from "@core";
 import { Activity, useEffect } from "react";
-import { JoinChannelPrompt } from "../join";
 import { ProfilePaneProvider } from "../members";
 import { PinnedCardsBar } from "../pins";
 import { isClosedToUser } from "../record";
-import { ChannelHeader, type ChannelTabKey, TAB_PANEL_ID, tabId } from "../top-bar";
+import { ChannelHeader, TAB_PANEL_ID, tabId } from "../top-bar";
 import { ChannelMessages } from "./channel-messages";
 import { ChannelPanes } from "./channel-panes";
 import { ChannelTab } from "./channel-tab";
 import { type ChannelViewProps, useChannelScreen } from "./use-channel-screen";
 import "./view.css";
-
-/** Whoever only reads learns it before they write there, not from the refusal. */
-const MEMBERS_WRITE_IN: readonly ChannelTabKey[] = ["lists", "canvas", "tasks", "memory"];
 
 /**
  * The screen of one channel or direct message. Another channel needs a new one: give it the slug as its key. Whoever is
@@ -86,9 +82,6 @@ function ChannelScreenView(props: ChannelViewProps) {
               <ErrorBoundary place={tab}>
                 <ChannelTab screen={screen} />
               </ErrorBoundary>
-            )}
-            {!joined && MEMBERS_WRITE_IN.includes(tab) && !isClosedToUser(channel) && (
-              <JoinChannelPrompt channel={channel} skin={screen.skin} />
             )}
           </section>
           <ChannelPanes screen={screen} />
