@@ -38,8 +38,14 @@ test("other pages in the browser send a tool nothing, and strangers' bodies have
   const names = JSON.stringify(Object.fromEntries(Array.from({ length: 30_000 }, (_, at) => [`n${at}`, 0])));
   expect(await Promise.all([send(names), send(`"${"a".repeat(1024 * 1024)}"`)])).toEqual([413, 413]);
 
-  const begun = Array.from({ length: 60 }, () => {
-    const upload = request(wiki.url, { method: "POST", headers: { "content-length": 380_000 } });
+  // The tools have room for so much together, not each for itself.
+  const other = await startWiki(0, "http://127.0.0.1:9", () => null);
+  onTestFinished(other.close);
+  const begun = Array.from({ length: 60 }, (_, number) => {
+    const upload = request(number % 2 ? wiki.url : other.url, {
+      method: "POST",
+      headers: { "content-length": 380_000 },
+    });
     onTestFinished(() => void upload.destroy());
     const end = new Promise((resolve) => upload.on("error", resolve));
     upload.write("{");
