@@ -67,6 +67,9 @@ const PRESS_COUNTS_FOR_MS = 5_000;
 /** What a page may take to hear that it is to go. */
 const BUSY_MS = 500;
 
+/** Desktops draw none that is higher. */
+const TITLE_BAR = 40;
+
 const INLINE_DOCUMENTS = ["data:", "blob:"];
 
 /** How much of the first lies in the second. */
@@ -262,11 +265,14 @@ export class DesktopWindow implements ShellWindow {
   /** Not every desktop does so with a new window, and its lower end would be out of reach. */
   private fitScreen(place: Rect, { x, y, ...area }: Rect): void {
     const { minWidth = 0, minHeight = 0 } = this.options;
+    // A title bar that the desktop draws lies above the place that the browser tells.
+    const top = Math.max(y, Math.min(place.y, y + TITLE_BAR));
+    const bottom = y + area.height;
     const width = Math.max(minWidth, Math.min(place.width, area.width));
-    const height = Math.max(minHeight, Math.min(place.height, area.height));
+    const height = Math.max(minHeight, Math.min(place.height, bottom - top));
     const inside = {
       x: Math.max(x, Math.min(place.x, x + area.width - width)),
-      y: Math.max(y, Math.min(place.y, y + area.height - height)),
+      y: Math.max(top, Math.min(place.y, bottom - height)),
       width,
       height,
     };

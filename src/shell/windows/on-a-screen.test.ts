@@ -89,13 +89,13 @@ test.runIf(hasScreen)(
   },
 );
 
-test.runIf(hasScreen)("a window that is larger than the screen opens within it", async () => {
+test.runIf(hasScreen)("a window that is larger than the screen opens within it, with its title bar", async () => {
   const large = await desk.open(desk.page("large.html", "large"), { width: 1800, height: 1200 });
   await eventually(async () => {
-    const [, x, y, width, height] = (await placeOf(large)).map(Number);
-    expect([x, y]).toEqual([0, 0]);
+    const [, x, y = 0, width = 0, height = 0] = (await placeOf(large)).map(Number);
+    expect([x, y > 0]).toEqual([0, hasManager]);
     // The browser makes none that covers all of it.
-    expect(Math.max(Number(width) - 1600, Number(height) - 1000)).toBeLessThanOrEqual(0);
+    expect(Math.max(width - 1600, y + height - 1000)).toBeLessThanOrEqual(0);
   });
 });
 
