@@ -123,6 +123,31 @@ it("doesn't count a mention as read that its filter hides", async () => {
   storeActorFilter("u1", "all");
 });
 
+it("counts a mention as read that came behind a filter, once its reader sees all", async () => {
+  const withMentions = (mentions: number) => ({
+    json: { ...SUMMARY, actorFilter: "all", byActor: { person: { byCategory: { mentions } } } },
+  });
+  answerWith({
+    "me/activity": { json: { activities: [row("a", { mentioned_user_ids: ["u1"] })] } },
+    "GET /api/channels/me/activity/unread": withMentions(0),
+  });
+  storeActorFilter("u1", "app");
+  render(<ActivityFeed channelSlug="__personal__" isPersonal skin="new" />);
+  const everybody = await screen.findByRole("button", { name: /^All/ });
+  await waitFor(() => expect(asked("mark-read")).toBe(1));
+  answerWith({
+    "me/activity": { json: { activities: [row("b"), row("a", { mentioned_user_ids: ["u1"] })] } },
+    "GET /api/channels/me/activity/unread": withMentions(1),
+  });
+  window.dispatchEvent(new Event("focus"));
+  await waitFor(() => expect(asked("activity/unread")).toBe(1));
+  expect(asked("mark-read")).toBe(0);
+  await userEvent.click(everybody);
+  window.dispatchEvent(new Event("focus"));
+  await waitFor(() => expect(asked("mark-read")).toBe(1));
+  storeActorFilter("u1", "all");
+});
+
 it("marks nothing as read while it does not know what was new", async () => {
   answerWith({ "me/activity": { json: { activities: [row("a")] } }, "activity/unread": { status: 500 } });
   render(<ActivityFeed channelSlug="__personal__" isPersonal skin="new" />);

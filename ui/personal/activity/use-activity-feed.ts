@@ -81,7 +81,8 @@ export function useActivityFeed({ channelSlug, isPersonal, initialTab = "all", n
   const readTo = useRef<string | undefined>(undefined);
   const lookAgain = async () => {
     await reload({ quiet: true });
-    const { current: top } = newest;
+    // Another filter shows what this one hides.
+    const top = `${actor} ${newest.current}`;
     if (!watermark || !document.hasFocus() || top === readTo.current) return;
     // It came before its reader's eyes: the rail would count it until they open the activity anew.
     readTo.current = top;
