@@ -1,4 +1,4 @@
-import { type PaneLayout, watchSize } from "@core";
+import { type PaneLayout, watchSize, writeOn } from "@core";
 import { type RefObject, useEffect, useLayoutEffect, useRef, useState } from "react";
 import { captureScrollAnchor, restoreScrollAnchor, type ScrollAnchor } from "./scroll-anchor";
 import { channelPaneLayout } from "./side-pane";
@@ -68,8 +68,9 @@ export function useSplitPaneLayout(active: boolean, paneKey: string | null): Spl
         hasFocus: (element) => document.activeElement === element,
         findRow: (id) => findMessage(row, id),
       });
-    } else if (mode === "split" && last.paneKey !== null && paneKey === null && isFocusLost()) {
-      if (opener.current?.isConnected) opener.current.focus({ preventScroll: true });
+    } else if (mode === "split" && last.paneKey !== null && last.paneKey !== paneKey && isFocusLost()) {
+      if (paneKey !== null) writeOn(row?.querySelector(".thread-panel") ?? null);
+      else if (opener.current?.isConnected) opener.current.focus({ preventScroll: true });
     }
   }, [replaced, paneKey, mode]);
 

@@ -134,3 +134,24 @@ it("does not put what was begun in a deleted channel into the box of another one
   await user.click(screen.getByRole("button", { name: "Save picture" }));
   await waitFor(() => expect(Object.keys(localStorage).filter((key) => key.includes("former"))).toEqual([]));
 });
+
+it("shows a thread that is opened while an artifact stands where it comes", async () => {
+  const content = '<antArtifact identifier="a" type="text/plain" title="Readings">1</antArtifact>';
+  const message = {
+    id: "m1",
+    author_id: "almanac",
+    author_name: "Almanac",
+    author_type: "agent",
+    reply_count: 1,
+    content,
+  };
+  engine.answer(() => ({ json: { messages: [{ ...message, created_at: "2026-01-02T10:00:00Z" }], members: [] } }));
+  const channel = { id: "ch_7", slug: "well", name: "well", is_member: 1 };
+  render(<ChannelView skin="new" channel={channel} currentUser={{ id: "me", name: "Jonas" }} />);
+  const user = userEvent.setup();
+  await user.click(await screen.findByRole("button", { name: /Readings/ }));
+  const artifact = await screen.findByRole("complementary", { name: "Artifact" });
+  await user.click(screen.getByRole("button", { name: /Open thread/ }));
+  await screen.findByRole("complementary", { name: /Thread/ });
+  expect(artifact.isConnected).toBe(false);
+});

@@ -119,7 +119,7 @@ export function useChannelScreen(props: ChannelViewProps) {
     onError: showToast,
   });
 
-  const { panes, uncoverTab, closeCovering, ...row } = usePaneRow({
+  const { panes, uncoverTab, uncoverThread, closeCovering, ...row } = usePaneRow({
     slug,
     isNew,
     isMember: joined,
@@ -140,6 +140,7 @@ export function useChannelScreen(props: ChannelViewProps) {
   const findMessage = useStableCallback((id: string) => messages.find((message) => message.id === id));
   const openThread = useStableCallback((parent: ChannelMessage, replyId?: string) => {
     openTab("messages");
+    uncoverThread();
     panes.open({ kind: "thread", parent, reply: replyId ? { id: replyId, nonce: performance.now() } : null });
   });
   const { jump, jumpRequest, onJumpUnresolved } = useJumps({

@@ -15,6 +15,9 @@ export interface PaneRowOptions {
   deletedIds: ReadonlySet<string>;
 }
 
+/** As `view.css` has it: in less room an artifact or a session's details hide the thread. */
+const ROOM_FOR_BOTH = 1300;
+
 /** What stands beside a channel's tab: a thread, a search, people, or the details of what an agent made or does. */
 export function usePaneRow({ slug, isNew, isMember, tab, deletedIds }: PaneRowOptions) {
   const panes = useSidePaneStack(isNew);
@@ -59,6 +62,10 @@ export function usePaneRow({ slug, isNew, isMember, tab, deletedIds }: PaneRowOp
     session,
     openSession: setSession,
     closeSession: () => setSession(null),
+    /** A thread that is opened now is what its reader wants to see. */
+    uncoverThread() {
+      if ((layout.rowRef.current?.clientWidth ?? 0) < ROOM_FOR_BOTH) closeDetails();
+    },
     /** Makes room for another tab, or for the list of messages. */
     uncoverTab() {
       if (!coversTab) return;
