@@ -20,7 +20,7 @@ export interface ShellPage {
   isDestroyed(): boolean;
   send(channel: string, ...args: unknown[]): void;
   loadUrl(url: string): Promise<void>;
-  /** The name is proposed if it is that of a file. */
+  /** The name is proposed if it is that of a picture's file. */
   downloadUrl(url: string, name?: string): void;
   reload(options?: { ignoreCache?: boolean }): void;
   /** Told when what the page knew is gone: it has begun anew, or ended. */

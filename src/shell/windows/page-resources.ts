@@ -34,10 +34,12 @@ export async function readResource({ session, sessions, mainFrameId }: LivePage,
   return { bytes, mimeType: String(type?.[1] ?? "").split(";", 1)[0] ?? "" };
 }
 
-/** The name that a download is saved under unless its user says otherwise. `known` is taken if it is that of a file. */
+const PICTURE_FILE = /^[^/]{1,100}\.(avif|bmp|gif|heic|ico|jpe?g|png|tiff?|webp)$/i;
+
+/** The name that a download is saved under unless its user says otherwise. `known` is taken if it is that of a picture. */
 export function proposedName(url: string, mimeType: string, known = ""): string {
   const path = /^(https?|file):/i.test(url) ? new URL(url).pathname : "";
-  const last = /^[^/]{1,100}\.\w{2,5}$/.test(known) ? known : (path.split("/").pop() ?? "");
+  const last = PICTURE_FILE.test(known) ? known : (path.split("/").pop() ?? "");
   const ending = mimeType
     .split("/")[1]
     ?.replace("jpeg", "jpg")

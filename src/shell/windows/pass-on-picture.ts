@@ -13,11 +13,23 @@ const REDIRECTS = [301, 302, 303, 307, 308];
 
 let lastSent: Promise<unknown> = Promise.resolve();
 
-/** All of a response. Fails when it is longer than any picture. */
-async function contentOf(session: DevToolsSession, requestId: string, room: PictureRoom): Promise<Buffer> {
+/** All of a response. Fails when it is longer than any picture, or than it said. */
+async function contentOf(
+  session: DevToolsSession,
+  { requestId, responseHeaders = [] }: Protocol.Fetch.RequestPausedEvent,
+  room: PictureRoom,
+): Promise<Buffer> {
   const { stream } = await session.send("Fetch.takeResponseBodyAsStream", { requestId });
   room.lost.catch(() => letFail(session.send("IO.close", { handle: stream })));
-  return Promise.race([readStream(session, stream, MOST, () => room.takeMore()), room.lost]);
+  return Promise.race([readStream(session, stream, lengthOf(responseHeaders), () => room.takeMore()), room.lost]);
+}
+
+/** What will come of it at most. */
+export function lengthOf(headers: Protocol.Fetch.HeaderEntry[]): number {
+  const header = (wanted: string) => headers.find(({ name }) => name.toLowerCase() === wanted)?.value;
+  // Packed, it says nothing of what will come of it.
+  const length = header("content-encoding") ? 0 : Number(header("content-length"));
+  return length > 0 ? Math.min(length, MOST) : MOST;
 }
 
 /** Shows it, unless drawing it would stop the page. */
@@ -55,9 +67,9 @@ export async function passOnPicture(session: DevToolsSession, event: Protocol.Fe
     responseHeaders.some(({ name, value }) => /^location$/i.test(name) && value)
   )
     return session.send("Fetch.continueResponse", { requestId });
-  const room = new PictureRoom();
+  const room = new PictureRoom(lengthOf(responseHeaders));
   try {
-    await passOn(session, event, await contentOf(session, requestId, room).catch(() => null));
+    await passOn(session, event, await contentOf(session, event, room).catch(() => null));
   } finally {
     room.leave();
   }

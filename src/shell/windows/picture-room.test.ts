@@ -1,4 +1,5 @@
 import { afterEach, expect, it, vi } from "vitest";
+import { lengthOf } from "./pass-on-picture";
 import { PictureRoom } from "./picture-room";
 
 afterEach(() => vi.useRealTimers());
@@ -26,4 +27,21 @@ it("lets in so much of many pictures, goes on with the oldest, and gives up one 
   await vi.advanceTimersByTimeAsync(0);
   expect(read[1]).toBe(30);
   for (const picture of pictures) picture.leave();
+});
+
+it("lets hundreds of small pictures come slowly, and trusts no length that says nothing", async () => {
+  vi.useFakeTimers();
+  const length = { name: "Content-Length", value: "50000" };
+  const pictures = Array.from({ length: 300 }, () => new PictureRoom(lengthOf([length])));
+  const lost = vi.fn();
+  let begun = 0;
+  for (const picture of pictures) {
+    picture.lost.catch(lost);
+    void picture.takeMore().then(() => begun++);
+  }
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect([begun, lost.mock.calls.length]).toEqual([300, 0]);
+  for (const picture of pictures) picture.leave();
+  const packed = { name: "content-encoding", value: "gzip" };
+  expect(lengthOf([length, packed])).toBe(lengthOf([]));
 });

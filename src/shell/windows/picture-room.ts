@@ -18,7 +18,11 @@ export class PictureRoom {
     this.giveUp = reject;
   });
 
-  constructor() {
+  private readonly piece: number;
+
+  /** A gallery on a slow line has many small ones on their way. */
+  constructor(length = PIECE) {
+    this.piece = Math.min(length, PIECE);
     this.lost.catch(() => {});
     taken.add(this);
   }
@@ -29,9 +33,9 @@ export class PictureRoom {
 
   /** Resolves when there is room for another piece. */
   async takeMore(): Promise<void> {
-    const together = () => [...taken].reduce((sum, { bytes }) => sum + bytes, PIECE);
+    const together = () => [...taken].reduce((sum, { bytes }) => sum + bytes, this.piece);
     while (!this.isOldest && together() > MOST_TOGETHER) await this.wait();
-    this.bytes += PIECE;
+    this.bytes += this.piece;
   }
 
   private wait(): Promise<void> {
