@@ -3,7 +3,10 @@ import { writeOn } from "../panes/write-on";
 /** What had the focus before each dialog. */
 export const openers = new WeakMap<Element, Element | null>();
 
-/** Gives the focus back to what had it; where that is gone meanwhile, the keyboard goes on in the message box, or at the head of the screen. */
+/**
+ * Gives the focus back to what had it; where that is gone meanwhile, the keyboard goes on in the message box, or at the head
+ * of the screen.
+ */
 export function focusAgain(element: Element | null): void {
   // It stood in a dialog that this one took the place of, such as one that said that it loads.
   const gone = !element?.isConnected && element?.closest(".tq-layer-dialog");

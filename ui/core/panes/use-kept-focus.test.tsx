@@ -68,3 +68,12 @@ it("goes on at what is left of a list, and after the last entry at its tab", asy
     expect(document.activeElement?.textContent).toBe(next);
   }
 });
+
+it("takes no keys for what goes once its reader has pressed beside it: Space scrolls", async () => {
+  render(<Pins />);
+  const button = screen.getByRole("button", { name: "Second" });
+  button.focus();
+  await act(async () => button.blur());
+  await act(async () => button.click());
+  expect(document.activeElement).toBe(document.body);
+});

@@ -57,6 +57,15 @@ function keepFocusIn(region: HTMLElement, heirOf: FocusHeir): () => void {
       if (part === region) break;
     }
   };
+  const leave = ({ target, relatedTarget }: FocusEvent) => {
+    if (relatedTarget) return;
+    queueMicrotask(() => {
+      const [focused] = path;
+      const isLeft = focused === target && focused?.isConnected && !focused.matches(":disabled");
+      // Another window in front leaves the focus where it is. A press beside all controls doesn't.
+      if (isLeft && document.activeElement === document.body) path = [];
+    });
+  };
   const removals = new MutationObserver(() => {
     const [focused, ...around] = path;
     if (!focused) return;
@@ -79,9 +88,11 @@ function keepFocusIn(region: HTMLElement, heirOf: FocusHeir): () => void {
   // A field may have taken it while the region was made.
   if (region.contains(document.activeElement)) remember({ target: document.activeElement });
   region.addEventListener("focusin", remember);
+  region.addEventListener("focusout", leave);
   removals.observe(region, { childList: true, subtree: true, attributeFilter: ["disabled"] });
   return () => {
     region.removeEventListener("focusin", remember);
+    region.removeEventListener("focusout", leave);
     removals.disconnect();
   };
 }

@@ -22,8 +22,8 @@ function subscribe(listener: () => void) {
 }
 
 /**
- * The saved drafts for channels that the user has, or all while nobody knows which these are. A draft that comes, goes or moves up draws the caller again; each
- * letter that is typed into one does not.
+ * The saved drafts for channels that the user has, or all while nobody knows which these are. A draft that comes, goes or
+ * moves up draws the caller again; each letter that is typed into one does not.
  */
 export function useChannelDrafts(knownSlugs: ReadonlySet<string> | null): ChannelDraft[] {
   useSyncExternalStore(subscribe, orderOfDrafts);
