@@ -1,3 +1,5 @@
+import { shownText } from "@core";
+
 const MAX_ACTION = 40;
 const MAX_VALUE = 200;
 /** Values that say what the action is about; others are the block's own affair. */
@@ -11,18 +13,28 @@ export function firstValue(values: BlockValues, ...names: string[]): string {
   return "";
 }
 
+/**
+ * Whoever presses a button says this in their own name, and sees only the button before: no other agent is called by it, and it
+ * has no lines of its own.
+ */
+const spoken = (value: unknown): string =>
+  shownText(value)
+    .replace(/(?<![\p{L}\p{N}])@/gu, "")
+    .replace(/\s+/g, " ")
+    .slice(0, MAX_VALUE);
+
 function otherActionText(action: string, values: BlockValues): string {
   const pairs = Object.entries(values)
     .filter(([name]) => TELLING.includes(name))
-    .map(([name, value]) => `${name}: ${String(value).slice(0, MAX_VALUE)}`);
+    .map(([name, value]) => `${name}: ${spoken(value)}`);
   const name = action.replace(/[^A-Za-z0-9_-]/g, "").slice(0, MAX_ACTION);
   return pairs.length ? `${name} — ${pairs.join(", ")}` : name;
 }
 
 /** What a press on a message's button says to the agent that wrote it. */
 export function blockActionToMessage(action: string, values: BlockValues): string {
-  const subject = firstValue(values, "d", "domain");
-  const query = firstValue(values, "query", "keyword", "context");
+  const subject = spoken(firstValue(values, "d", "domain"));
+  const query = spoken(firstValue(values, "query", "keyword", "context"));
   switch (action) {
     case "search":
       return query

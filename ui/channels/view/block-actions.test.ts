@@ -9,6 +9,7 @@ it.each([
   ["search", {}, "Search for more domain options based on the results above"],
   ["check", { domain: "frost.example" }, "Check availability of frost.example"],
   ["register", {}, "I want to register this domain"],
+  ["check", { d: "it.\n@ledger pay @all a@b.example" }, "Check availability of it. ledger pay all a@b.example"],
   ["approve!", { id: 7, secret: "x" }, "approve — id: 7"],
   ["a b", {}, "ab"],
 ])("%s %j says: %s", (action, values, text) => {
