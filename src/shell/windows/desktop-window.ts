@@ -1,6 +1,7 @@
 import { setTimeout as delay } from "node:timers/promises";
 import { isDeepStrictEqual } from "node:util";
 import type { BrowserProcess, OpenedPage } from "../browser/browser-process";
+import { boundFrames } from "../browser/frame-memory";
 import { type BridgeRequest, LivePage, LoadError, letFail } from "../browser/live-page";
 import { ShellWorld } from "../drawn/shell-world";
 import { leaveUnasked, type WindowReport } from "../drawn/watch-page";
@@ -176,7 +177,8 @@ export class DesktopWindow implements ShellWindow {
     const allowsWorker = (url: string) => guard.mayRead(url);
     const mayClose = () => this.isGone || this.around.isQuitting();
     const options = { hasBridge, pageConstants, backgroundColor, allowsWorker, mayClose };
-    const live = new LivePage(session, targetId, options, [guard.adopt, world.adopt]);
+    const setups = [guard.adopt, world.adopt, boundFrames(session, browser)];
+    const live = new LivePage(session, targetId, options, setups);
     this.opened = { live, world, guard, frame, targetId };
     this.watch(this.opened, page);
     if (!this.isShown) this.putAway();
