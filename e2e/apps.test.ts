@@ -1,5 +1,6 @@
 import { createServer } from "node:http";
 import type { AddressInfo } from "node:net";
+import { setTimeout as delay } from "node:timers/promises";
 import type { Frame } from "puppeteer-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { seesText, signIn } from "./client";
@@ -92,7 +93,7 @@ test("a hostile app reaches neither the network nor the page, and is cut off whe
     expect([name, page.url(), (await browser.pages()).length]).toEqual([name, address, windows]);
   }
   // Whatever was under way has had its time.
-  await new Promise((resolve) => setTimeout(resolve, 1000));
+  await delay(1000);
   expect(reached).toEqual([]);
   await seesText(page, "Frost diary");
 
@@ -102,6 +103,14 @@ test("a hostile app reaches neither the network nor the page, and is cut off whe
     await page.locator('[role="menuitem"] ::-p-text(Frost diary)').click();
     return widgetFrame();
   };
+  const touched = await (await openAgain()).waitForSelector("input");
+  await page.locator(".app-screen-head").hover();
+  await touched?.tap();
+  // Whoever had the keys would have them back by now.
+  await delay(500);
+  await page.keyboard.type("frost");
+  expect(await touched?.evaluate(({ value }) => value)).toBe("frost");
+
   const thief = await openAgain();
   await page.keyboard.down("Control");
   await page.keyboard.press("k");

@@ -29,13 +29,20 @@ export function useSandboxDocument(frame: RefObject<HTMLIFrameElement | null>, d
   useEffect(() => {
     const element = frame.current;
     if (!element || document === null) return;
+    const presses = new MessageChannel();
+    // The browser itself tells of a mouse over the frame, but of no finger and no pen.
+    presses.port1.onmessage = () => element.dispatchEvent(new PointerEvent("pointerover", { bubbles: true }));
+    const message = { type: "qor-sandbox-doc", doc: document };
     // The frame has no origin that could be named.
-    const post = () => element.contentWindow?.postMessage({ type: "qor-sandbox-doc", doc: document }, "*");
+    const post = () => element.contentWindow?.postMessage(message, "*", [presses.port2]);
     // The document's own pages are none of ours: whatever it loads later gets nothing.
     element.addEventListener("load", post, { once: true });
     if (element.dataset["used"]) element.src = SANDBOX_FRAME_SRC;
     element.dataset["used"] = "true";
-    return () => element.removeEventListener("load", post);
+    return () => {
+      element.removeEventListener("load", post);
+      presses.port1.close();
+    };
   }, [frame, document]);
   if (isThief) return "It kept taking the keyboard from you.";
   if (isTooLoud) return "It sent this window more messages than it can read.";
