@@ -8,7 +8,7 @@ const MOST = 700_000;
 const LOOK_EVERY_MS = 1000;
 const BUSY_MS = 2000;
 
-/** In kilobytes. Only Linux tells. */
+/** In kilobytes. */
 async function heldBy(pid: number | null): Promise<number> {
   const status = await readFile(`/proc/${pid}/status`, "utf8");
   return [...status.matchAll(/^Vm(?:RSS|Swap):\s+(\d+)/gm)].reduce((sum, [, held]) => sum + Number(held), 0);
@@ -47,7 +47,8 @@ export function boundFrames(page: DevToolsSession, browser: { readonly pid: numb
     }
   };
   return async (session) => {
-    if (session === page) return;
+    // Other systems don't tell what a process holds.
+    if (session === page || process.platform !== "linux") return;
     frames = [session, ...frames];
     if (frames.length === 1) letFail(watch());
   };
