@@ -54,7 +54,7 @@ it("ends a preview in front of which the window stands still for who uses it", (
   isPainted.mockRestore();
 });
 
-it("ends a preview during which the host's answers no longer arrive", async () => {
+it("ends a preview that keeps the browser from passing on the host's answers, and none for a slow host", async () => {
   vi.useFakeTimers();
   onTestFinished(() => {
     vi.useRealTimers();
@@ -62,10 +62,15 @@ it("ends a preview during which the host's answers no longer arrive", async () =
   });
   const getAppVersion = vi.fn(async () => "1.0.0");
   vi.stubGlobal("qor", { getAppVersion });
+  const request = vi.fn((_name: string, _options: object, take: () => void) => take());
+  vi.stubGlobal("navigator", Object.create(navigator, { locks: { value: { request } } }));
   render(<ArtifactPanel artifact={PAGE} onClose={vi.fn()} />);
   await act(() => vi.advanceTimersByTimeAsync(20_000));
   expect(screen.queryByText("Preview stopped")).toBeNull();
   getAppVersion.mockReturnValue(new Promise(() => {}));
+  await act(() => vi.advanceTimersByTimeAsync(20_000));
+  expect(screen.queryByText("Preview stopped")).toBeNull();
+  request.mockImplementation(() => {});
   await act(() => vi.advanceTimersByTimeAsync(5000));
   expect(screen.queryByText("Preview stopped")).not.toBeNull();
 });

@@ -4,8 +4,8 @@ import { useEffect, useState } from "react";
 const LOOK_EVERY_MS = 500;
 /** Looks in a row with nothing painted between them. */
 const MOST_HALTS = 8;
-/** Looks in a row while the browser has not passed on an answer of the host. */
-const MOST_WAITS = 6;
+/** Looks at a browser that is busy and has not passed on an answer of the host. */
+const MOST_WAITS = 5;
 /** A window that nobody uses may not be painted at all, behind others or on a dark screen. */
 const USED_WITHIN_MS = 10_000;
 
@@ -27,13 +27,24 @@ export function usePaintKept(document: string | null): boolean {
     let halts = 0;
     let frame = 0;
     let waits = 0;
+    let isAsked = false;
+    let isBusy = false;
     const hear = () => {
       waits = 0;
+      isAsked = false;
     };
     const askHost = () => {
       const ask = bridge()?.getAppVersion;
-      if (ask && waits === 0) ask().then(hear, hear);
-      if (ask && ++waits > MOST_WAITS) setTooMuch(document);
+      if (!ask || !navigator.locks) return;
+      if (!isAsked) ask().then(hear, hear);
+      isAsked = true;
+      // The host may be slow for reasons of its own: the browser gives locks without it.
+      if (isBusy && ++waits > MOST_WAITS) setTooMuch(document);
+      if (isBusy) return;
+      isBusy = true;
+      void navigator.locks.request("preview", { mode: "shared" }, () => {
+        isBusy = false;
+      });
     };
     const look = () => {
       askHost();

@@ -5,7 +5,10 @@ import { useLatest } from "../use-latest";
 /** So many cost nothing. */
 const SHOWN_AT_ONCE = 200;
 
-/** How much of a long list is drawn, `atOnce` at a time, but at least so much. `end` stands after it: more comes when somebody scrolls there. */
+/**
+ * How much of a long list is drawn: `atOnce` at a time, but at least `least`. `end` stands after it: more comes when somebody
+ * scrolls there.
+ */
 export function useShownPart(count: number, least = 0, atOnce = SHOWN_AT_ONCE) {
   const [scrolled, setShown] = useState(atOnce);
   const shown = Math.max(scrolled, least);
