@@ -1,4 +1,4 @@
-import { Button, mergeClassNames } from "@core";
+import { Button, mergeClassNames, thenWriteOn } from "@core";
 import { memo } from "react";
 import { MessageRow } from "../message-row";
 import { BroadcastReplyLine } from "../reactions";
@@ -56,7 +56,7 @@ export const MessageListRow = memo(function MessageListRow(props: MessageListRow
         <div className="rule new">
           <span>New messages</span>
           {onMarkAsRead && (
-            <Button kind="quiet" small onClick={onMarkAsRead}>
+            <Button kind="quiet" small onClick={thenWriteOn(onMarkAsRead)}>
               Mark as read
             </Button>
           )}

@@ -216,10 +216,19 @@ it.each([
   act(() => clearChannelParks("general"));
 });
 
-it("offers to end a mark whose message is older than the list", async () => {
+it("offers to end a mark whose message is older than the list, and one writes on", async () => {
   const onMarkAsRead = vi.fn();
-  show({ messages: [message("m1")], unreadFromId: "older", unreadSince: "2026-03-01T00:00:00.000Z", onMarkAsRead });
+  const marked = { messages: [message("m1")], unreadFromId: "older", unreadSince: "2026-03-01T00:00:00.000Z" };
+  render(
+    <main>
+      {listOf({ ...marked, onMarkAsRead })}
+      <div className="composer">
+        <textarea />
+      </div>
+    </main>,
+  );
   screen.getByText("New messages");
   await userEvent.click(screen.getByRole("button", { name: "Mark as read" }));
   expect(onMarkAsRead).toHaveBeenCalledOnce();
+  expect(document.activeElement?.tagName).toBe("TEXTAREA");
 });

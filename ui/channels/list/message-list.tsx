@@ -1,4 +1,4 @@
-import { Bones, Button, EmptyState, FailedState, useFollowEnd } from "@core";
+import { Bones, Button, EmptyState, FailedState, thenWriteOn, useFollowEnd, writeOn } from "@core";
 import { ArrowDown, MessageSquare } from "lucide-react";
 import { useEffect, useLayoutEffect, useMemo, useRef, useState } from "react";
 import { NewMessagesPill } from "../reactions";
@@ -113,7 +113,11 @@ function LoadedMessageList(props: MessageListProps) {
 
   /** The buttons below go with their press. Whoever pressed a key then stands on the newest message. */
   const leaveButton = () => {
-    if (!document.activeElement?.matches(":focus-visible")) return;
+    const { activeElement } = document;
+    if (!activeElement?.matches(":focus-visible")) {
+      writeOn(activeElement);
+      return;
+    }
     const rows = follow.content.current?.querySelectorAll<HTMLElement>(".msg");
     rows?.[rows.length - 1]?.focus({ preventScroll: true });
   };
@@ -142,7 +146,7 @@ function LoadedMessageList(props: MessageListProps) {
           {skin === "new" && unreadFromId && !isMarkLoaded && onMarkAsRead && (
             <div className="rule new" data-testid="marked-unread-fallback">
               <span>Marked unread from an older message</span>
-              <Button kind="quiet" small onClick={onMarkAsRead}>
+              <Button kind="quiet" small onClick={thenWriteOn(onMarkAsRead)}>
                 Mark as read
               </Button>
             </div>

@@ -1,4 +1,4 @@
-import { type PaneLayout, watchSize, writeOn } from "@core";
+import { isFocusVisible, type PaneLayout, watchSize, writeOn } from "@core";
 import { type RefObject, useEffect, useLayoutEffect, useRef, useState } from "react";
 import { captureScrollAnchor, restoreScrollAnchor, type ScrollAnchor } from "./scroll-anchor";
 import { channelPaneLayout } from "./side-pane";
@@ -32,6 +32,8 @@ const isFocusLost = () => document.activeElement === null || document.activeElem
 export function useSplitPaneLayout(active: boolean, paneKey: string | null): SplitPaneLayout {
   const rowRef = useRef<HTMLDivElement>(null);
   const opener = useRef<HTMLElement | null>(null);
+  /** Whoever pressed it means to type on: a space would press it again. */
+  const isOpenedByMouse = useRef(false);
   const kept = useRef<{ list: HTMLElement | null; anchor: ScrollAnchor } | null>(null);
   const before = useRef({ replaced: false, paneKey });
   const [mode, setMode] = useState<PaneLayout>("split");
@@ -48,6 +50,7 @@ export function useSplitPaneLayout(active: boolean, paneKey: string | null): Spl
       if (!(target instanceof HTMLElement) || target.closest(PASSING_PLACES)) return;
       // A message's tools go when the focus leaves it.
       opener.current = target.closest(".msg-tools")?.closest<HTMLElement>(".msg") ?? target;
+      isOpenedByMouse.current = !isFocusVisible(target);
     };
     document.addEventListener("focusin", remember);
     return () => document.removeEventListener("focusin", remember);
@@ -57,6 +60,7 @@ export function useSplitPaneLayout(active: boolean, paneKey: string | null): Spl
     const row = rowRef.current;
     const last = before.current;
     before.current = { replaced, paneKey };
+    const writesOn = () => isOpenedByMouse.current && writeOn(row);
     if (replaced) {
       const list = findList(row);
       kept.current = { list, anchor: captureScrollAnchor(list, opener.current, paneKey) };
@@ -64,13 +68,13 @@ export function useSplitPaneLayout(active: boolean, paneKey: string | null): Spl
       const { list, anchor } = kept.current;
       kept.current = null;
       restoreScrollAnchor(list, anchor, {
-        focus: paneKey === null,
+        focus: paneKey === null && !writesOn(),
         hasFocus: (element) => document.activeElement === element,
         findRow: (id) => findMessage(row, id),
       });
     } else if (mode === "split" && last.paneKey !== null && last.paneKey !== paneKey && isFocusLost()) {
       if (paneKey !== null) writeOn(row?.querySelector(".thread-panel") ?? null);
-      else if (opener.current?.isConnected) opener.current.focus({ preventScroll: true });
+      else if (!writesOn() && opener.current?.isConnected) opener.current.focus({ preventScroll: true });
     }
   }, [replaced, paneKey, mode]);
 

@@ -135,7 +135,7 @@ it("does not put what was begun in a deleted channel into the box of another one
   await waitFor(() => expect(Object.keys(localStorage).filter((key) => key.includes("former"))).toEqual([]));
 });
 
-it("shows a thread that is opened while an artifact stands where it comes", async () => {
+it("shows a thread that is opened while an artifact stands where it comes, and one writes on once it is closed", async () => {
   const content = '<antArtifact identifier="a" type="text/plain" title="Readings">1</antArtifact>';
   const message = {
     id: "m1",
@@ -146,7 +146,7 @@ it("shows a thread that is opened while an artifact stands where it comes", asyn
     content,
   };
   engine.answer(() => ({ json: { messages: [{ ...message, created_at: "2026-01-02T10:00:00Z" }], members: [] } }));
-  const channel = { id: "ch_7", slug: "well", name: "well", is_member: 1 };
+  const channel = { id: "ch_7", slug: "vault", name: "vault", is_member: 1 };
   render(<ChannelView skin="new" channel={channel} currentUser={{ id: "me", name: "Jonas" }} />);
   const user = userEvent.setup();
   await user.click(await screen.findByRole("button", { name: /Readings/ }));
@@ -154,4 +154,7 @@ it("shows a thread that is opened while an artifact stands where it comes", asyn
   await user.click(screen.getByRole("button", { name: /Open thread/ }));
   await screen.findByRole("complementary", { name: /Thread/ });
   expect(artifact.isConnected).toBe(false);
+  await user.click(screen.getByRole("button", { name: "Close thread" }));
+  await user.keyboard("ok thanks");
+  expect(screen.getByRole<HTMLTextAreaElement>("textbox").value).toBe("ok thanks");
 });
