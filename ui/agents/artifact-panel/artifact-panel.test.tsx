@@ -62,15 +62,15 @@ it("ends a preview that keeps the browser from passing on the host's answers, an
   });
   const getAppVersion = vi.fn(async () => "1.0.0");
   vi.stubGlobal("qor", { getAppVersion });
-  const request = vi.fn((_name: string, _options: object, take: () => void) => take());
-  vi.stubGlobal("navigator", Object.create(navigator, { locks: { value: { request } } }));
+  const query = vi.fn(async () => {});
+  vi.stubGlobal("navigator", Object.create(navigator, { permissions: { value: { query } } }));
   render(<ArtifactPanel artifact={PAGE} onClose={vi.fn()} />);
   await act(() => vi.advanceTimersByTimeAsync(20_000));
   expect(screen.queryByText("Preview stopped")).toBeNull();
   getAppVersion.mockReturnValue(new Promise(() => {}));
   await act(() => vi.advanceTimersByTimeAsync(20_000));
   expect(screen.queryByText("Preview stopped")).toBeNull();
-  request.mockImplementation(() => {});
+  query.mockReturnValue(new Promise(() => {}));
   await act(() => vi.advanceTimersByTimeAsync(5000));
   expect(screen.queryByText("Preview stopped")).not.toBeNull();
 });

@@ -35,16 +35,17 @@ export function usePaintKept(document: string | null): boolean {
     };
     const askHost = () => {
       const ask = bridge()?.getAppVersion;
-      if (!ask || !navigator.locks) return;
+      if (!ask || !navigator.permissions) return;
       if (!isAsked) ask().then(hear, hear);
       isAsked = true;
-      // The host may be slow for reasons of its own: the browser gives locks without it.
+      // The host may be slow for reasons of its own. This the browser answers without it, in the same line.
       if (isBusy && ++waits > MOST_WAITS) setTooMuch(document);
       if (isBusy) return;
       isBusy = true;
-      void navigator.locks.request("preview", { mode: "shared" }, () => {
+      const rest = () => {
         isBusy = false;
-      });
+      };
+      navigator.permissions.query({ name: "notifications" }).then(rest, rest);
     };
     const look = () => {
       askHost();
