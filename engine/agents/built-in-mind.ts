@@ -2,7 +2,7 @@ import type { Agent } from "../people/agents";
 import type { AgentMind, Occasion, Stage, Turn } from "./agent-mind";
 import { reportOn } from "./report";
 import { workInSteps } from "./scripts/channel-tasks";
-import { fieldAgents } from "./scripts/field-agents";
+import { fieldAgents, testOffset } from "./scripts/field-agents";
 import { forEveryAgent } from "./scripts/for-every-agent";
 import { workOnTask } from "./scripts/mission-tasks";
 import { officeAgents } from "./scripts/office-agents";
@@ -73,6 +73,8 @@ async function react(occasion: Exclude<Occasion, { kind: "message" | "task" }>, 
       return say(stage, `Thank you. I go on with **${labels.join(", ")}**.`);
     }
     case "decision":
+      // This one only gives leave, and nothing has been run yet.
+      if (occasion.toolName === "Bash" && occasion.outcome.approved) return testOffset(stage);
       return say(stage, reportOn(occasion.toolName, occasion.outcome));
   }
 }

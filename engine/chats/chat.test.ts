@@ -179,6 +179,20 @@ test.each([
   await expect.poll(last).toMatchObject({ role: "assistant", content: `I change it now.\n\n${end}` });
 });
 
+test("an agent that gets its leave only after a restart of the engine does what it was for", async () => {
+  const dataDir = temporaryFolder();
+  const before = await openSample({ dataDir });
+  const isAsked = ({ output }: Frame) => Object(output).approval_required === true;
+  await (await signIn(before, "Jonas")).chat("solder", "run the tests", { until: isAsked });
+  await before.close();
+  const jonas = await signIn(await openSample({ dataDir }), "Jonas");
+  const [approval] = await jonas.pendingApprovals();
+  await jonas.approve(approval.id);
+  const last = async () =>
+    (await jonas.get(`/api/conversations/${approval.conversation_id}/messages`)).body.messages.at(-1);
+  await expect.poll(last).toMatchObject({ role: "assistant", content: expect.stringMatching(/All 212 tests pass\.$/) });
+});
+
 test.each([
   ["is answered anew after a restart of the engine", "order", [], true],
   ["was stopped and is answered anew", "order", [], false],

@@ -1,5 +1,12 @@
+import type { Stage } from "../agent-mind";
 import { reportOn } from "../report";
 import { type Script, say } from "./script";
+
+/** For which leave to run a command is asked. */
+export async function testOffset(stage: Stage): Promise<void> {
+  await stage.callTool("run_tests", { suite: "offset" });
+  await say(stage, "All 212 tests pass.");
+}
 
 const onCall: Script = {
   when: /on call|who/i,
@@ -156,8 +163,7 @@ export const fieldAgents: Record<string, Script[]> = {
         await say(stage, "I read the offset only once the sensor is warm. ");
         const allowed = await stage.requestPermission("Bash", "npm test -- offset");
         if (!allowed) return say(stage, "Then the patch stays untested for now.");
-        await stage.callTool("run_tests", { suite: "offset" });
-        await say(stage, "All 212 tests pass.");
+        await testOffset(stage);
       },
     },
   ],
