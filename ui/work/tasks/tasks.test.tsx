@@ -340,10 +340,26 @@ it("puts aside with Escape what is being changed, and has it again", async () =>
     fireEvent.change(screen.getByLabelText(label), { target: { value: `My ${label}` } });
     fireEvent.keyDown(window, { key: "Escape" });
     expect(screen.queryByLabelText(label)).toBeNull();
+    // After a look at another task, too, it waits until it is asked for.
+    cleanup();
+    open();
+    fireEvent.click(screen.getByRole("tab", { name: tab }));
     await press(opener);
     expect(screen.getByLabelText(label)).toHaveProperty("value", `My ${label}`);
     await press("Cancel");
   }
+});
+
+it("shows a half-written description again without taking the keyboard", async () => {
+  open();
+  await press("No description — click to add.");
+  const description = () => screen.getByRole("textbox", { name: "Description" });
+  expect(document.activeElement).toBe(description());
+  fireEvent.change(description(), { target: { value: "Half" } });
+  cleanup();
+  open();
+  expect(description()).toHaveProperty("value", "Half");
+  expect(document.activeElement).not.toBe(description());
 });
 
 it("has nothing again of a change that was left with Escape before anything was written", async () => {

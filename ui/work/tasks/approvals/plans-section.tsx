@@ -6,6 +6,7 @@ import { type CrewlinePlan, showTask } from "../../../crewline";
 import { TaskSection } from "../parts/section";
 import { shownTime } from "../parts/shown-time";
 import { TaskStatusChip } from "../parts/status-chip";
+import { usePutAside } from "../parts/use-put-aside";
 import { approveTaskPlan, rejectTaskPlan } from "./approval-operations";
 import type { ApprovalActions } from "./use-approval-actions";
 import { type OnOvertaken, useOvertaken } from "./use-overtaken";
@@ -65,8 +66,14 @@ interface OpenPlanProps {
 function OpenPlan({ plan, actions, isRejecting, onReject }: OpenPlanProps) {
   const { id, title = "Plan", content } = plan;
   const [reason, setReason, endReason] = useKeptText(reasonAgainst(id));
-  const [wasRejecting, setWasRejecting] = useState(reason !== "");
+  const [isAside, setAside] = usePutAside(reasonAgainst(id));
+  const [wasRejecting, setWasRejecting] = useState(reason !== "" && !isAside);
+  const reject = () => {
+    setAside(false);
+    onReject(true);
+  };
   const close = () => {
+    setAside(true);
     setWasRejecting(false);
     onReject(false);
   };
@@ -86,7 +93,7 @@ function OpenPlan({ plan, actions, isRejecting, onReject }: OpenPlanProps) {
           <Button kind="primary" {...actions.button(`plan:approve:${id}`, () => approveTaskPlan(id))}>
             Approve
           </Button>
-          <Button disabled={actions.isBusy} onClick={() => onReject(true)}>
+          <Button disabled={actions.isBusy} onClick={reject}>
             Reject…
           </Button>
         </div>

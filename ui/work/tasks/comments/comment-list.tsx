@@ -2,6 +2,7 @@ import { useKeptTexts, useShownPart, useWrites } from "@core";
 import { Fragment, useEffect, useRef, useState } from "react";
 import { useSpentBefore } from "../../../agents";
 import { type CrewlineComment, deleteCrewlineComment, editCrewlineComment } from "../../../crewline";
+import { usePutAside } from "../parts/use-put-aside";
 import { CommentRow, isOwnComment } from "./comment-row";
 import { MentionDispatchActions } from "./mention-dispatch-actions";
 import { findMentionSource, isMentionDispatchFailure } from "./mentions";
@@ -22,7 +23,7 @@ export function TaskCommentList({ taskId, comments, sending, readOnly = false }:
   const { fields: edited, change: write, clear } = useKeptTexts(`comment:${taskId}`, NOTHING);
   /** A change that was begun before a look elsewhere takes no focus. */
   const [openedId, setOpened] = useState("");
-  const [isAside, setAside] = useState(false);
+  const [isAside, setAside] = usePutAside(`comment:${taskId}`);
   const writes = useWrites();
   const list = comments.value ?? [];
   const spent = useSpentBefore(comments.value);

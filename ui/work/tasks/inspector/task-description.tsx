@@ -4,6 +4,7 @@ import { useLayoutEffect, useRef, useState } from "react";
 import { ChannelMarkdown, mostAtFirst } from "../../../agents";
 import { showTask } from "../../../crewline";
 import { MarkdownDescriptionEditor } from "../parts/markdown-editor";
+import { usePutAside } from "../parts/use-put-aside";
 
 const MOST_HEIGHT = 134;
 
@@ -18,8 +19,7 @@ export interface TaskDescriptionProps {
 export function TaskDescription({ taskId, text, readOnly, onSave }: TaskDescriptionProps) {
   const [written, keepWritten] = useKeptText(`description:${taskId}`);
   const [typed, setTyped] = useState<string | null>(null);
-  /** Escape puts aside what is written. */
-  const [isAside, setAside] = useState(false);
+  const [isAside, setAside] = usePutAside(`description:${taskId}`);
   // A long description is here, and may be changed, only after its beginning.
   const draft = isAside ? null : (typed ?? (readOnly ? null : written || null));
   /** The text that the draft began with. */
@@ -55,7 +55,8 @@ export function TaskDescription({ taskId, text, readOnly, onSave }: TaskDescript
         <MarkdownDescriptionEditor
           label="Description"
           rows={6}
-          autoFocus
+          // One that was begun before a look elsewhere takes no keys.
+          autoFocus={typed !== null}
           placeholder="Task description… (markdown supported)"
           value={draft}
           onChange={write}
