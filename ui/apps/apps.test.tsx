@@ -111,6 +111,29 @@ it("talks with the widget's own frame alone, gives it the results and says good-
   expect(posted.mock.lastCall?.[0]).toMatchObject({ method: "ui/resource-teardown" });
 });
 
+it("lets only so many results of a long conversation run, and those that one comes back to again", async () => {
+  const sights: ((isIntersecting: boolean) => void)[] = [];
+  vi.stubGlobal(
+    "IntersectionObserver",
+    class {
+      constructor(see: (seen: { isIntersecting: boolean }[]) => void) {
+        sights.push((isIntersecting) => act(() => see([{ isIntersecting }])));
+      }
+      observe() {}
+      disconnect() {}
+    },
+  );
+  engine.answer(() => ({ json: { resource } }));
+  const places = Array.from({ length: 20 }, (_, index) => index);
+  render(places.map((index) => <section key={index}>{widget(`[{"title":"Frost ${index}"}]`)}</section>));
+  const running = () => places.filter((index) => document.querySelectorAll("section")[index]?.querySelector("iframe"));
+  for (const see of sights) for (const isIntersecting of [true, false]) see(isIntersecting);
+  await waitFor(() => expect(running()).toEqual(places.slice(8)));
+  sights[0]?.(true);
+  await waitFor(() => expect(running()).toEqual([0, ...places.slice(9)]));
+  vi.unstubAllGlobals();
+});
+
 /** An app whose screen asks for this place, and what the workspace has of it. */
 function answerWithDiary(target: string, installed: string[]) {
   const surface = { kind: "mcp-app", resourceUri: "ui://diary", targets: [target] };
