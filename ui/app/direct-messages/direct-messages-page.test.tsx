@@ -92,3 +92,16 @@ it("comes back with the filter it was left with, and says why the list is empty"
   open(930, { "dm-1": 2 });
   expect(names()).toEqual(["Ines"]);
 });
+
+it("has the same chat open again when the page was loaded anew", async () => {
+  const { user, unmount } = open(930);
+  await user.click(screen.getByRole("option", { name: /Tomasz/ }));
+  const left = { ...sessionStorage };
+  unmount();
+  Object.assign(sessionStorage, left);
+  const { unmount: leave } = open(930);
+  expect(chat()).toBe("Chat with Tomasz");
+  leave();
+  open(930);
+  expect(chat()).toBeUndefined();
+});

@@ -13,6 +13,7 @@ import {
   useLatest,
   useNow,
   usePaneLayout,
+  useReloadedState,
 } from "@core";
 import { ArrowLeft, MessageSquare } from "lucide-react";
 import { type KeyboardEvent, type ReactNode, useEffect, useLayoutEffect, useRef, useState } from "react";
@@ -38,7 +39,7 @@ export interface DirectMessagesPageProps {
 /** All direct messages, and the chat of the one that is open. */
 export function DirectMessagesPage({ dms, unreads, userId, onOpen, renderChat }: DirectMessagesPageProps) {
   const [filter, setFilter] = useState(lastFilter.getState);
-  const [selectedId, setSelectedId] = useState<string | null>(null);
+  const [selectedId, setSelectedId] = useReloadedState("qor:openDirectMessage", (kept) => kept ?? undefined);
   const [highlightedId, setHighlightedId] = useState<string | null>(null);
   const page = useRef<HTMLElement>(null);
   const list = useRef<HTMLDivElement>(null);
@@ -66,7 +67,7 @@ export function DirectMessagesPage({ dms, unreads, userId, onOpen, renderChat }:
   };
   const openLatest = useLatest(open);
   const goBack = () => {
-    if (layout === "replace") setSelectedId(null);
+    if (layout === "replace") setSelectedId(undefined);
     focusSoon(() => list.current);
   };
 

@@ -41,8 +41,11 @@ export function createChannelConnection(
 
   return {
     async check(isStopped) {
+      const isOpen = await isConnected();
+      // One writes on after a reload, however slow the line is.
+      if (isOpen && !isStopped()) setState({ connected: true });
       // The host says again who is there when a page has not heard it.
-      if (!(await isConnected()) || !isPresenceKnown(slug)) {
+      if (!isOpen || !isPresenceKnown(slug)) {
         await bridge()?.refreshChannels?.({ slug, dedupe: true });
         if (!(await isConnected())) return isStopped() ? undefined : setState({ connected: false });
       }

@@ -20,6 +20,7 @@ const getUnsentMessages = vi.fn(async (_slug: string, shown: string[] = []) =>
 );
 const discardMessage = vi.fn(async () => ({ ok: true as const }));
 const refreshToken = vi.fn(async () => ({ ok: true, invalid: false }));
+const refreshChannels = vi.fn(async () => ({ ok: true as const }));
 const host = installFakeHost({
   sendMessage,
   sendWsEvent,
@@ -27,7 +28,7 @@ const host = installFakeHost({
   getUnsentMessages,
   discardMessage,
   getConnectionStates: async () => ({ general: "connected" }),
-  refreshChannels: async () => ({ ok: true }),
+  refreshChannels,
 });
 const { useChannelSocket } = await import("./use-channel-socket");
 const { lastUnsent } = await import("./unsent-messages");
@@ -721,4 +722,12 @@ it("shows a question that was missed right after what waits had been asked for",
   expect(asked()).toHaveLength(1);
   await channel.wait(2_000);
   await vi.waitFor(() => expect(channel.result.current.pendingAskUsers.has("ask2")).toBe(true));
+});
+
+it("is connected after a reload at once, before a slow engine has said who is there", async () => {
+  refreshChannels.mockReturnValueOnce(new Promise(() => {}));
+  const { result, wait } = openChannel();
+  await wait(0);
+  expect(refreshChannels).toHaveBeenCalledOnce();
+  expect(result.current.connected).toBe(true);
 });

@@ -177,6 +177,19 @@ it("comes back to a channel that nobody could find at first, once there is a con
   await waitFor(() => expect(shown(after)).toBe("lab"));
 });
 
+it("is where it was from the first moment on, before somebody types to Ossen", () => {
+  const endPage = () => window.dispatchEvent(new Event("pagehide"));
+  onTestFinished(() => void endPage());
+  followPage();
+  const before = openShell();
+  act(() => before.current.shell.openAgent(dispatch));
+  before.close();
+  endPage();
+  clearUserAuth();
+  followPage();
+  expect(shown(openShell())).toBe("home dispatch null");
+});
+
 it.each(["{", '{"since": 1, "shown": {"view": {}}}', '{"since": 1, "shown": {"view": "channels", "channelSlug": {}}}'])(
   "opens where it usually does when %s is what a page left",
   async (left) => {

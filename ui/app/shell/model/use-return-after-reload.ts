@@ -1,5 +1,5 @@
 import { type AgentConfig, runWhenVisibleAfter } from "@core";
-import { useEffect, useRef } from "react";
+import { useEffect, useLayoutEffect, useRef } from "react";
 import { noteShown, type ShownPlace, takeLostPlace } from "./page-trace";
 import { placeOf } from "./shell-history";
 import { isOssenShown, type Selection, type ShellSelection } from "./use-shell-selection";
@@ -27,13 +27,14 @@ export function useReturnAfterReload(shell: ShellSelection, activeAgent: AgentCo
   /** The place that is still to come, and the selection that it may take the place of. */
   const lost = useRef<{ place: ShownPlace; selection: number } | null>(null);
 
-  useEffect(() => {
+  useLayoutEffect(() => {
     const place = takeLostPlace();
     if (place) lost.current = { place, selection: selections.current() };
   }, [selections]);
 
+  // Before anybody sees what the shell begins with, and types there.
   // biome-ignore lint/correctness/useExhaustiveDependencies: when the shell appears, and again when more can be found
-  useEffect(() => {
+  useLayoutEffect(() => {
     const comeBack = () => {
       const { current } = lost;
       if (!current || selections.current() !== current.selection) return;
@@ -46,7 +47,9 @@ export function useReturnAfterReload(shell: ShellSelection, activeAgent: AgentCo
       current.selection = selections.current();
     };
     // A channel that opens counts as read.
-    return runWhenVisibleAfter(comeBack, 0, document);
+    if (document.visibilityState !== "visible") return runWhenVisibleAfter(comeBack, 0, document);
+    comeBack();
+    return;
   }, [isListed]);
 
   const shown = shownOf(selection, activeAgent);
