@@ -131,6 +131,11 @@ it("lets only so many results of a long conversation run, and those that one com
   await waitFor(() => expect(running()).toEqual(places.slice(8)));
   sights[0]?.(true);
   await waitFor(() => expect(running()).toEqual([0, ...places.slice(9)]));
+  // What was written into one stays.
+  document.querySelectorAll("section")[9]?.querySelector("iframe")?.focus();
+  fireEvent.blur(window);
+  sights[1]?.(true);
+  await waitFor(() => expect(running()).toEqual([0, 1, 9, ...places.slice(11)]));
   vi.unstubAllGlobals();
 });
 

@@ -6,6 +6,8 @@ const NEAR = "600px";
 
 interface Widget {
   isNear: boolean;
+  /** Somebody has pressed or written something there, which would be gone. */
+  isUsed: boolean;
   end(): void;
 }
 
@@ -13,7 +15,7 @@ interface Widget {
 const live = new Set<Widget>();
 
 function endOldest(): void {
-  const away = [...live].filter(({ isNear }) => !isNear);
+  const away = [...live].filter(({ isNear, isUsed }) => !isNear && !isUsed);
   for (const widget of away.slice(0, Math.max(0, live.size - MOST_LIVE))) {
     live.delete(widget);
     widget.end();
@@ -31,7 +33,11 @@ export function useIsLive(place: RefObject<HTMLElement | null>): { isLive: boole
   useEffect(() => {
     const element = place.current;
     if (!element || typeof IntersectionObserver === "undefined") return;
-    const widget = { isNear: false, end: () => setState({ isLive: false, height: element.offsetHeight }) };
+    const widget = {
+      isNear: false,
+      isUsed: false,
+      end: () => setState({ isLive: false, height: element.offsetHeight }),
+    };
     const sight = new IntersectionObserver(
       (seen) => {
         widget.isNear = seen.at(-1)?.isIntersecting === true;
@@ -45,7 +51,13 @@ export function useIsLive(place: RefObject<HTMLElement | null>): { isLive: boole
       { rootMargin: NEAR, scrollMargin: NEAR },
     );
     sight.observe(element);
+    // A frame tells nobody around it that it has the focus, but the window loses it.
+    const look = () => {
+      widget.isUsed ||= element.contains(document.activeElement);
+    };
+    window.addEventListener("blur", look);
     return () => {
+      window.removeEventListener("blur", look);
       sight.disconnect();
       live.delete(widget);
     };
