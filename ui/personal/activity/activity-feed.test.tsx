@@ -64,7 +64,11 @@ it("leads from a mention since the last visit to its message, by keyboard", asyn
 });
 
 it("goes on at the entry from which somebody left, until the activity is opened anew", async () => {
-  answerWith({ "me/activity": { json: { activities: ["a", "b", "c"].map((id) => row(id)) } } });
+  answerWith({
+    "me/activity": { json: { activities: ["a", "b", "c"].map((id) => row(id)) } },
+    // Else what it marks as read could come in the middle of the next test.
+    "activity/unread": { status: 500 },
+  });
   const feed = <ActivityFeed channelSlug="__personal__" isPersonal skin="new" />;
   const chosen = () => screen.queryByRole("option", { selected: true })?.textContent ?? "";
   const first = render(feed);
