@@ -2,7 +2,7 @@ import type { Stage } from "../agent-mind";
 import { reportOn } from "../report";
 import { type Script, say } from "./script";
 
-/** For which leave to run a command is asked. */
+/** Only once somebody has given leave to run the command. */
 export async function testOffset(stage: Stage): Promise<void> {
   await stage.callTool("run_tests", { suite: "offset" });
   await say(stage, "All 212 tests pass.");
