@@ -136,6 +136,11 @@ it("lets only so many results of a long conversation run, and those that one com
   fireEvent.blur(window);
   sights[1]?.(true);
   await waitFor(() => expect(running()).toEqual([0, 1, 9, ...places.slice(11)]));
+  // From one frame to the next the focus goes without a word to the window.
+  const pressed = document.querySelectorAll("section")[11]?.querySelector("iframe");
+  pressed?.dispatchEvent(new PointerEvent("pointerover", { bubbles: true }));
+  sights[2]?.(true);
+  await waitFor(() => expect(running()).toEqual([0, 1, 2, 9, 11, ...places.slice(13)]));
   vi.unstubAllGlobals();
 });
 

@@ -56,8 +56,14 @@ export function useIsLive(place: RefObject<HTMLElement | null>): { isLive: boole
       widget.isUsed ||= element.contains(document.activeElement);
     };
     window.addEventListener("blur", look);
+    // It doesn't when the focus comes from another frame. A press within this one arrives as an event made by the page.
+    const press = ({ isTrusted }: PointerEvent) => {
+      widget.isUsed ||= !isTrusted;
+    };
+    element.addEventListener("pointerover", press);
     return () => {
       window.removeEventListener("blur", look);
+      element.removeEventListener("pointerover", press);
       sight.disconnect();
       live.delete(widget);
     };
