@@ -32,8 +32,8 @@ const isFocusLost = () => document.activeElement === null || document.activeElem
 export function useSplitPaneLayout(active: boolean, paneKey: string | null): SplitPaneLayout {
   const rowRef = useRef<HTMLDivElement>(null);
   const opener = useRef<HTMLElement | null>(null);
-  /** Whoever pressed it means to type on: a space would press it again. */
-  const isOpenedByMouse = useRef(false);
+  /** Whoever pressed it means to type on: a space would press it again. A pane that was there from the start has none. */
+  const isOpenedByMouse = useRef(true);
   const kept = useRef<{ list: HTMLElement | null; anchor: ScrollAnchor } | null>(null);
   const before = useRef({ replaced: false, paneKey });
   const [mode, setMode] = useState<PaneLayout>("split");

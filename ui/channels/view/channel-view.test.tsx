@@ -151,10 +151,14 @@ it("shows a thread that is opened while an artifact stands where it comes, and o
   const user = userEvent.setup();
   await user.click(await screen.findByRole("button", { name: /Readings/ }));
   const artifact = await screen.findByRole("complementary", { name: "Artifact" });
-  await user.click(screen.getByRole("button", { name: /Open thread/ }));
+  const replies = screen.getByRole("button", { name: /Open thread/ });
+  await user.click(replies);
   await screen.findByRole("complementary", { name: /Thread/ });
   expect(artifact.isConnected).toBe(false);
   await user.click(screen.getByRole("button", { name: "Close thread" }));
   await user.keyboard("ok thanks");
   expect(screen.getByRole<HTMLTextAreaElement>("textbox").value).toBe("ok thanks");
+  await user.click(replies);
+  await user.click(replies);
+  expect(document.activeElement?.closest("aside")).toBe(screen.getByRole("complementary", { name: /Thread/ }));
 });

@@ -49,7 +49,11 @@ export function useMessageHandlers(options: MessageHandlerOptions) {
   const onBlockAction = useStableCallback((action: string, payload: Record<string, unknown>) =>
     runBlockAction({ ...options, ...realtime, findGuest }, action, payload),
   );
-  const onOpenThread = useStableCallback(options.openThread);
+  const onOpenThread = useStableCallback((root: ChannelMessage) => {
+    options.openThread(root);
+    // One that is open already doesn't take the keyboard by itself.
+    document.querySelector<HTMLElement>(".thread-panel .composer textarea")?.focus({ preventScroll: true });
+  });
   const onOpenArtifact = useStableCallback(options.openArtifact);
   const askAgent = useStableCallback((message: ChannelMessage) => options.onAskAgent?.(message));
   const canAsk = isNew && options.onAskAgent !== undefined;
