@@ -42,6 +42,8 @@ test("a request becomes a task, is carried over the board, and is still there af
   await page.focus(card);
   await page.keyboard.press("m");
   await seesText(page, "Over Waiting outside.");
+  // A card that was just taken up hears keys from the next turn on.
+  await page.evaluate("new Promise((resolve) => setTimeout(resolve))");
   await page.keyboard.press("ArrowRight");
   await seesText(page, "Over Review.");
   await page.keyboard.press("Enter");
